@@ -1,0 +1,230 @@
+import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import type { Chat } from "@zova/contracts/chat/chat";
+import type { Task } from "@zova/contracts/chat/task";
+import type { Fleet } from "@zova/contracts/fleet/fleet";
+import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+
+/** Everything that the windows know of the desktop, built anew for each poll. */
+export type DesktopState = OnlineState | OfflineState;
+
+interface CommonState {
+  brainBoot: BrainBootStatus | null;
+  consentAll: ConsentAllStatus | null;
+  memoryDegraded: boolean;
+  runnerLive: boolean;
+  realPty: boolean;
+  runnerStatus?: RunnerStatus;
+  gitnexus: GitNexusIndexStatus;
+  settings: RendererSettings;
+  profileHealth: ProfileHealth;
+  profilePath: string;
+  profileLockKind?: string;
+  github: GitHubStatus;
+  githubGate: GitHubGateState;
+  fullAuto: boolean;
+  fullAutoVendors: string[];
+  fleetResizer: FleetResizerStatus | null;
+  chats: Chat[];
+  approvals: ApprovalRecord[];
+  questions: OpenQuestion[];
+  questionsTruncated: boolean;
+  questionsUnavailable: boolean;
+  tasks: Task[];
+  workflowProposals: WorkflowRun[];
+  workflowRuns: WorkflowRun[];
+  loopRuns: LoopRun[];
+  schedules: Schedule[];
+  dispatchJobs: DispatchJob[];
+  auditEvents: AuditEvent[];
+  activeReceipts: ActiveReceipt[];
+  readiness: VendorReadiness[] | null;
+  readinessMeta: ReadinessMeta;
+  preflight: Preflight;
+  appVersion: string;
+}
+
+export interface OnlineState extends CommonState {
+  online: true;
+  lastError: null;
+  fleet: Fleet;
+  archivedChats: Chat[];
+  decidedApprovals: ApprovalRecord[];
+  mergeOutcomes: Record<string, MergeOutcome>;
+  questionsUnsupportedPendingCount: number | null;
+  listeningPorts: ListeningPortSnapshot[];
+  portPreviewEnabled: boolean;
+  attentionSoundEnabled: boolean;
+  telemetryEnabled: boolean;
+}
+
+export interface OfflineState extends CommonState {
+  online: false;
+  lastError: string;
+  fleet: null;
+  fullAutoCoveredApprovalIds: string[];
+  fullAutoUncoveredApprovalIds: string[];
+}
+
+export interface BrainBootStatus {
+  state: "booting";
+  detail: string;
+  elapsedMs: number;
+  startedAt: string;
+}
+
+export interface ConsentAllStatus {
+  enabled: boolean;
+  lastFlip: { actor: { surface: string; vendor?: string; jobId?: string }; at: string } | null;
+  source: string;
+}
+
+export interface RunnerStatus {
+  phase: "stopped" | "starting" | "live" | "backoff" | "degraded";
+  host: string;
+  sandboxed: boolean;
+  restartAttempt: number;
+  note?: string;
+  lifecycleUnknown?: boolean;
+}
+
+export interface GitNexusIndexStatus {
+  status: string;
+  note?: string;
+  [member: string]: unknown;
+}
+
+export type ProfileHealth = "ok" | "absent" | "unreadable" | "malformed" | "locked" | "inaccessible";
+
+/** The settings as a page may see them: flags in place of tokens. Its members are those that `lib/settings` makes. */
+export interface RendererSettings {
+  apiBase: string;
+  apiTokenSet: boolean;
+  pollIntervalMs: number;
+  [member: string]: unknown;
+}
+
+export interface GitHubStatus {
+  configured: boolean;
+  connected: boolean;
+  login?: string;
+  expiresAt?: string;
+}
+
+export interface GitHubGateState {
+  required: boolean;
+  satisfied: boolean;
+  localMode?: true;
+  identityNeeded?: unknown;
+}
+
+export interface FleetResizerStatus {
+  config: { enabled: boolean; frozen: boolean };
+  evaluations: Record<string, unknown>;
+}
+
+export interface OpenQuestion {
+  id: string;
+  taskId: string;
+  chatId?: string;
+  jobId?: string;
+  askedAt: string;
+  version?: 2;
+  [member: string]: unknown;
+}
+
+export interface WorkflowRun {
+  id: string;
+  chatId: string;
+  status: string;
+  request: string;
+  proposal: { summary: string; steps: unknown[] };
+  createdAt: string;
+  startedAt?: string;
+}
+
+export interface LoopRun {
+  id: string;
+  taskId: string;
+  dispatchJobId: string;
+  kind: string;
+  status: string;
+  iterations: number;
+  budget: { maxIterations: number };
+  progress: unknown;
+  stopReason: string | null;
+  startedAt: string;
+}
+
+export interface Schedule {
+  id: string;
+  title: string;
+  status: string;
+  lastStatus?: string;
+  [member: string]: unknown;
+}
+
+export interface AuditEvent {
+  id: string;
+  kind: string;
+  laneId: string;
+  taskId: string | null;
+  message: string;
+  timestamp: string;
+  metadata: unknown;
+}
+
+export interface ActiveReceipt {
+  id: string;
+  taskId: string;
+  expiresAt: string;
+  payloadDigest: string;
+}
+
+export interface ReadinessMeta {
+  [member: string]: unknown;
+}
+
+export interface Preflight {
+  brainBoot: BrainBootStatus | null;
+  brainHealth: { state: string; detail?: string };
+  runnerHealth: { state: string; detail?: string };
+  readiness: { source: "backend" | "unavailable"; readyVendors: string[] };
+  degradations: Degradation[];
+  vendors: PreflightVendor[];
+}
+
+export interface Degradation {
+  code: string;
+  surface: string;
+  severity: "info" | "warning" | "error";
+  vendor?: string;
+  reason: string;
+  nextAction: string;
+}
+
+export interface PreflightVendor {
+  vendor: string;
+  label: string;
+  detail: string;
+  dispatchReady: boolean;
+  auth: string;
+  authMethod?: string;
+  installed: boolean;
+}
+
+export interface MergeOutcome {
+  status: string;
+  [member: string]: unknown;
+}
+
+export interface ListeningPortSnapshot {
+  port: number;
+  address: string;
+  pid: number;
+  command?: string;
+  ownerKind?: string;
+  workspacePath?: string;
+  chatId?: string;
+  jobId?: string;
+}
