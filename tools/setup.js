@@ -1,0 +1,102 @@
+// Brings a checkout to the point where it can run. Uses Node's own modules only: it runs before the install.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { delimiter, dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const modules = join(root, "node_modules");
+const installMark = join(modules, ".zova-install");
+const buildMark = join(modules, ".zova-build");
+const sourceDirs = ["contracts", "packages", "backend", "desktop"];
+const notSource = new Set(["node_modules", "dist"]);
+
+export function setUp() {
+  install();
+  build();
+}
+
+function install() {
+  const wanted = createHash("sha1")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  if (readOr(installMark) === wanted) return;
+  console.log("Installing what ZOVA is built from. The first time takes a few minutes.");
+  // Some libraries ask for a newer Node than they need: only errors are worth a newcomer's attention.
+  run("npm", [existsSync(modules) ? "install" : "ci", "--loglevel=error", "--no-audit", "--no-fund"], {
+    failed: "The install failed. If a compiler is missing, type: sudo apt-get install -y build-essential python3",
+  });
+  writeFileSync(installMark, wanted);
+}
+
+function build() {
+  const wanted = fingerprint();
+  if (readOr(buildMark) === wanted) return;
+  console.log("Building ZOVA.");
+  run("npx", ["tsc", "-b"], { failed: "ZOVA has type errors: mend them and start again." });
+  for (const config of ["vite.config.ts", "vite.bridge.config.ts"]) {
+    run("npx", ["vite", "build", "--config", config, "--logLevel", "warn"], {
+      cwd: join(root, "desktop"),
+      failed: "The window's pages could not be built.",
+    });
+  }
+  writeFileSync(buildMark, wanted);
+}
+
+/** Changes whenever a source file is added, removed or saved. */
+function fingerprint() {
+  const hash = createHash("sha1");
+  const walk = (dir) => {
+    for (const entry of readdirSync(dir, { withFileTypes: true })) {
+      if (notSource.has(entry.name)) continue;
+      const path = join(dir, entry.name);
+      if (entry.isDirectory()) walk(path);
+      else hash.update(`${path}\0${statSync(path).mtimeMs}\0`);
+    }
+  };
+  for (const dir of sourceDirs) walk(join(root, dir));
+  return hash.digest("hex");
+}
+
+const chromiumNames = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
+
+/** ZOVA draws its windows with the machine's Chromium. */
+export function ensureChromium() {
+  if (process.env.ZOVA_CHROMIUM || chromiumNames.some(onPath)) return;
+  const command = ["apt-get", "install", "-y", "chromium"];
+  if (process.getuid?.() === 0 && onPath("apt-get")) {
+    console.log("Installing Chromium, which draws ZOVA's windows.");
+    run("apt-get", ["update", "-qq"], { failed: "The package lists could not be read." });
+    run(command[0], ["install", "-y", "-qq", "chromium"], { failed: "Chromium could not be installed." });
+    return;
+  }
+  console.error(`ZOVA draws its windows with Chromium, which isn't on this machine. Type: sudo ${command.join(" ")}`);
+  process.exit(1);
+}
+
+function onPath(name) {
+  return (process.env.PATH ?? "").split(delimiter).some((dir) => {
+    try {
+      accessSync(join(dir, name), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+export function run(command, args, { cwd = root, failed, env = process.env }) {
+  const { status } = spawnSync(command, args, { cwd, env, stdio: "inherit" });
+  if (status === 0) return;
+  console.error(failed);
+  process.exit(status ?? 1);
+}
+
+function readOr(file) {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,23 @@
+import { readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ensureChromium, run, setUp } from "./setup.js";
+
+setUp();
+ensureChromium();
+run("npx", ["biome", "check"], { failed: "Lint or format: `npm run format` mends most of it." });
+
+const report = join(tmpdir(), `zova-tests-${process.pid}.json`);
+run(
+  "npx",
+  ["vitest", "run", "--reporter=default", "--reporter=json", `--outputFile=${report}`, ...process.argv.slice(2)],
+  {
+    failed: "Some tests failed: their names are above.",
+  },
+);
+
+const { testResults, numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(report, "utf8"));
+rmSync(report);
+for (const file of testResults)
+  for (const test of file.assertionResults) if (test.status !== "passed") console.log(`skipped: ${test.fullName}`);
+console.log(`${numPassedTests} passed, ${numFailedTests} failed, ${numPendingTests} skipped`);
