@@ -1,0 +1,119 @@
+import { ZovaApiHttpError } from "./api-error.ts";
+import { isLoopbackApiBase } from "./loopback.ts";
+import { type Operation, operations, type ZovaApi } from "./operations/index.ts";
+
+export interface Coordinates {
+  baseUrl: string;
+  apiToken?: string | undefined;
+}
+
+/** Answers where the brain is now, or nothing when it didn't move. */
+export type Rebase = () => Coordinates | undefined | null | Promise<Coordinates | undefined | null>;
+
+export type ZovaApiClient = ZovaApi;
+
+/** One method for each row of the operation table, as own properties. The fourth argument is always absent. */
+export const ZovaApiClient = class {
+  constructor(baseUrl: string, fetcher: typeof fetch, token?: string, _absent?: undefined, rebase?: Rebase) {
+    const call = createCall(fetcher, { baseUrl, apiToken: token }, rebase);
+    for (const [name, row] of Object.entries<Operation>(operations)) {
+      Object.assign(this, { [name]: (...args: unknown[]) => call(row, args) });
+    }
+  }
+} as unknown as new (
+  baseUrl: string,
+  fetcher: typeof fetch,
+  token?: string,
+  absent?: undefined,
+  rebase?: Rebase,
+) => ZovaApiClient;
+
+function createCall(fetcher: typeof fetch, start: Coordinates, rebase: Rebase | undefined) {
+  let coordinates = start;
+
+  async function send(row: Operation, input: Record<string, unknown>): Promise<unknown> {
+    const used = coordinates;
+    try {
+      return await request(fetcher, used, row, input);
+    } catch (error) {
+      const refused = error instanceof ZovaApiHttpError;
+      if (refused && error.status !== 401) throw error;
+      const now = await rebase?.();
+      if (!now) throw error;
+      coordinates = { baseUrl: now.baseUrl, apiToken: now.apiToken ?? used.apiToken };
+      const moved = coordinates.baseUrl !== used.baseUrl || coordinates.apiToken !== used.apiToken;
+      // A request that was refused had no effect; one that got no answer may have had.
+      if (!moved || !(refused || isRepeatable(row))) throw error;
+      return request(fetcher, coordinates, row, input);
+    }
+  }
+
+  return async (row: Operation, args: readonly unknown[]): Promise<unknown> => {
+    const answer = await send(row, inputOf(row, args));
+    return row.pick ? (answer as Record<string, unknown>)[row.pick] : answer;
+  };
+}
+
+function inputOf(row: Operation, args: readonly unknown[]): Record<string, unknown> {
+  const input: Record<string, unknown> = { ...(args[row.args.length] as object | undefined) };
+  row.args.forEach((name, index) => {
+    input[name] = args[index];
+  });
+  if (row.key) input[row.key] ??= crypto.randomUUID();
+  return input;
+}
+
+async function request(
+  fetcher: typeof fetch,
+  { baseUrl, apiToken }: Coordinates,
+  row: Operation,
+  input: Record<string, unknown>,
+): Promise<unknown> {
+  if (!isLoopbackApiBase(baseUrl))
+    throw new Error(`Refusing to send a token to ${baseUrl}: the brain is on this machine.`);
+  const rest = { ...input };
+  const path = row.path.replace(/:(\w+)/g, (_, name: string) => {
+    delete rest[name];
+    return encodeURIComponent(String(input[name]));
+  });
+  const inQuery = row.method === "GET" || row.method === "DELETE";
+  const response = await fetcher(baseUrl.replace(/\/+$/, "") + path + (inQuery ? queryOf(rest) : ""), {
+    method: row.method,
+    headers: {
+      ...(apiToken && { authorization: `Bearer ${apiToken}` }),
+      ...(!inQuery && { "content-type": "application/json" }),
+    },
+    ...(!inQuery && { body: JSON.stringify(rest) }),
+    redirect: "error",
+    signal: AbortSignal.timeout(timeoutOf(row, input)),
+  });
+  const text = await response.text();
+  if (!response.ok) throw new ZovaApiHttpError(response.status, parseJson(text));
+  return JSON.parse(text);
+}
+
+function queryOf(members: Record<string, unknown>): string {
+  const query = new URLSearchParams();
+  for (const [name, value] of Object.entries(members)) {
+    for (const item of Array.isArray(value) ? value : [value]) {
+      if (item !== undefined && item !== null) query.append(name, String(item));
+    }
+  }
+  return query.size > 0 ? `?${query}` : "";
+}
+
+function timeoutOf(row: Operation, input: Record<string, unknown>): number {
+  return (row.timeoutMs ?? 10_000) + (typeof input.waitMs === "number" ? input.waitMs : 0);
+}
+
+function isRepeatable(row: Operation): boolean {
+  return row.method === "GET" || row.key !== undefined;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
