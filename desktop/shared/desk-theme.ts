@@ -4,6 +4,10 @@ export type DeskThemeSource = (typeof DESK_THEME_SOURCES)[number];
 /** The ground of a window before its page has drawn, and behind it. */
 export const DESK_OPAQUE_BACKGROUND = { light: "#f6f6f4", dark: "#161617" } as const;
 
+/** What a window's page is started with, by its ground. */
+export const GLASS_VIBRANCY_ARG = "--zova-glass=vibrancy";
+export const GLASS_OPAQUE_ARG = "--zova-glass=opaque";
+
 export interface DeskAppearanceState {
   themeSource: DeskThemeSource;
   dark: boolean;
