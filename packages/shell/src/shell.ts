@@ -14,6 +14,8 @@ export interface Shell {
   displays(): Promise<Display[]>;
   /** Answers the index of the pressed button; closing the box answers `cancelId`. */
   showMessage(box: MessageBox, parent?: ShellWindow): Promise<number>;
+  /** A new pipe: keep this end, and give it to a window's `push`, which hands the other end to the page. */
+  createPort(): MessagePortEnd;
   pickDirectory(options: { title: string; startIn?: string }, parent?: ShellWindow): Promise<string | null>;
   notify(notice: Notice): Notification;
   setTray(tray: TrayOptions): void;
@@ -79,7 +81,7 @@ export interface PreviewOptions {
   height: number;
 }
 
-/** Windows start hidden: `show` makes them visible. */
+/** Windows start hidden: `show` makes them visible. The page starts to load just after `openWindow` answered, so listeners added then miss nothing. */
 export interface ShellWindow {
   readonly id: number;
   readonly closed: boolean;
@@ -134,7 +136,9 @@ export interface MessagePortEnd {
   write(frame: unknown): boolean;
   onFrame(listener: (frame: unknown) => void): void;
   onDrain(listener: () => void): void;
+  /** Once, whichever side closed it; a page that reloads or ends closes its ports. */
   onClose(listener: () => void): void;
+  /** What was written before still arrives. */
   close(): void;
 }
 

@@ -1,0 +1,3 @@
+export { findChromium } from "./find-chromium.ts";
+export * from "./shell.ts";
+export { holdSingleInstance, type SingleInstance, type SingleInstanceOptions } from "./single-instance.ts";
