@@ -9,6 +9,8 @@ export default defineConfig({
   test: {
     include: ["{contracts,packages,backend,desktop,tools}/**/*.test.{ts,tsx}"],
     exclude: ["**/node_modules/**", "**/dist/**"],
+    // Style sheets are read as they are, not as empty files.
+    css: true,
     testTimeout: 20_000,
     hookTimeout: 60_000,
   },
