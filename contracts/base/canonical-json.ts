@@ -39,9 +39,14 @@ export function compareCodeUnits(a: string, b: string): -1 | 0 | 1 {
   return a < b ? -1 : 1;
 }
 
+/** Below U+0300 every text is composed already, and asking costs more than all the rest. */
+function composed(text: string): string {
+  return /[\u0300-\uffff]/.test(text) ? text.normalize("NFC") : text;
+}
+
 export function canonicalValue(value: unknown): unknown {
   refuseNonJson(value);
-  if (typeof value === "string") return value.normalize("NFC");
+  if (typeof value === "string") return composed(value);
   if (typeof value !== "object" || value === null) return value;
   // Array.from visits holes too, which are refused like any absent element.
   if (Array.isArray(value)) return Array.from(value, (element) => canonicalValue(element));

@@ -44,8 +44,8 @@ export function vendorShortLabel<Value>(value: Value): Value | string {
 /** The vendors that may coordinate, the preferred ones first. */
 export function coordinatorPreference(preferred?: readonly string[] | null): VendorId[] {
   const eligible = coordinatorVendorIds();
-  const first = (preferred ?? DEFAULT_COORDINATOR_PREFERENCE).filter((id) => isVendorId(id) && eligible.includes(id));
-  return [...new Set([...(first as VendorId[]), ...eligible])];
+  const first = (preferred ?? DEFAULT_COORDINATOR_PREFERENCE).filter(isVendorId).filter((id) => eligible.includes(id));
+  return [...new Set([...first, ...eligible])];
 }
 
 export function defaultCoordinatorVendor(): VendorId {
