@@ -1,5 +1,16 @@
 import { defineConfig } from "vitest/config";
 
+// Vitest groups failures with Map.groupBy when it prints them, which Node 20 lacks.
+if (!("groupBy" in Map)) {
+  Object.assign(Map, {
+    groupBy<Key, Item>(items: Iterable<Item>, keyOf: (item: Item) => Key) {
+      const groups = new Map<Key, Item[]>();
+      for (const item of items) groups.set(keyOf(item), [...(groups.get(keyOf(item)) ?? []), item]);
+      return groups;
+    },
+  });
+}
+
 // "source" makes a workspace's imports reach the TypeScript of the others, so that tests need no build.
 const conditions = ["source"];
 
