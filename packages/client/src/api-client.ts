@@ -1,6 +1,7 @@
 import { ZovaApiHttpError } from "./api-error.ts";
 import { isLoopbackApiBase } from "./loopback.ts";
-import { type Operation, operations, type ZovaApi } from "./operations/index.ts";
+import type { Operation } from "./operations/operation.ts";
+import { operations, type ZovaApi } from "./operations.ts";
 
 export interface Coordinates {
   baseUrl: string;
@@ -34,7 +35,7 @@ function createCall(fetcher: typeof fetch, start: Coordinates, rebase: Rebase | 
   async function send(row: Operation, input: Record<string, unknown>): Promise<unknown> {
     const used = coordinates;
     try {
-      return await request(fetcher, used, row, input);
+      return await requestOperation(fetcher, used, row, input);
     } catch (error) {
       const refused = error instanceof ZovaApiHttpError;
       if (refused && error.status !== 401) throw error;
@@ -44,7 +45,7 @@ function createCall(fetcher: typeof fetch, start: Coordinates, rebase: Rebase | 
       const moved = coordinates.baseUrl !== used.baseUrl || coordinates.apiToken !== used.apiToken;
       // A request that was refused had no effect; one that got no answer may have had.
       if (!moved || !(refused || isRepeatable(row))) throw error;
-      return request(fetcher, coordinates, row, input);
+      return requestOperation(fetcher, coordinates, row, input);
     }
   }
 
@@ -63,7 +64,8 @@ function inputOf(row: Operation, args: readonly unknown[]): Record<string, unkno
   return input;
 }
 
-async function request(
+/** One request, without another try. */
+export async function requestOperation(
   fetcher: typeof fetch,
   { baseUrl, apiToken }: Coordinates,
   row: Operation,

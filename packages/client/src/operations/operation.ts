@@ -48,7 +48,9 @@ export const operation = <
 type Input<O extends Operation> = z.input<O["input"]>;
 type Rest<O extends Operation> = Omit<Input<O>, O["args"][number]>;
 type Leading<I, Names extends readonly string[]> = Names extends readonly [infer Name, ...infer More extends string[]]
-  ? [I[Name & keyof I], ...Leading<I, More>]
+  ? undefined extends I[Name & keyof I]
+    ? [I[Name & keyof I]?, ...Leading<I, More>]
+    : [I[Name & keyof I], ...Leading<I, More>]
   : [];
 type Arguments<O extends Operation> = keyof Rest<O> extends never
   ? Leading<Input<O>, O["args"]>
@@ -63,3 +65,7 @@ type Picked<O extends Operation> = [NonNullable<O["pick"]>] extends [never]
 export type Methods<Table extends Record<string, Operation>> = {
   [Name in keyof Table]: (...args: Arguments<Table[Name]>) => Promise<Picked<Table[Name]>>;
 };
+
+/** What the brain's function of a row gets and answers. */
+export type HandlerInput<O extends Operation> = z.output<O["input"]>;
+export type HandlerAnswer<O extends Operation> = z.input<O["answer"]>;

@@ -1,0 +1,47 @@
+import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
+import type { Task } from "@zova/contracts/chat/task";
+import { refuse } from "../http/refusal.ts";
+import type { Store } from "../storage/store.ts";
+import { where } from "../storage/where.ts";
+import { getOpenChat } from "./chats.ts";
+
+const columns = "id, chat_id AS chatId, title, status, last_activity_at AS lastActivityAt";
+
+export function getTask(store: Store, taskId: string): Task {
+  const task = store.get<Task>(`SELECT ${columns} FROM tasks WHERE id = ?`, [taskId]);
+  return task ?? refuse(404, "task.not_found", "This task doesn't exist.");
+}
+
+/** When there are more than a thousand, the open chats' come first. */
+export function listTasks(store: Store, chatId?: string): Task[] {
+  const { condition, values } = where({ chat_id: chatId });
+  const tasks = store.all<Task>(
+    `SELECT ${columns} FROM tasks WHERE ${condition} ORDER BY archived, last_activity_at DESC LIMIT 1000`,
+    values,
+  );
+  return tasks.sort((a, b) => compareCodeUnits(b.lastActivityAt, a.lastActivityAt));
+}
+
+export interface NewTask {
+  title: string;
+  chatId?: string | undefined;
+  workspacePath?: string | undefined;
+  createdBy: string;
+}
+
+export function createTask(store: Store, { title, chatId, workspacePath, createdBy }: NewTask): Task {
+  const chat = chatId === undefined ? undefined : getOpenChat(store, chatId);
+  const id = store.newId();
+  const now = store.now();
+  store.insert("tasks", {
+    id,
+    chat_id: chatId ?? null,
+    title,
+    status: "open",
+    created_by: createdBy,
+    workspace_path: workspacePath ?? chat?.workspacePath ?? null,
+    created_at: now,
+    last_activity_at: now,
+  });
+  return getTask(store, id);
+}

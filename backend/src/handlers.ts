@@ -1,0 +1,29 @@
+import { approvalHandlers } from "./approvals/handlers.ts";
+import { brainHandlers } from "./brain/handlers.ts";
+import { chatHandlers } from "./chats/handlers.ts";
+import { consentHandlers } from "./consent/handlers.ts";
+import { eventHandlers } from "./events/handlers.ts";
+import { fleetHandlers } from "./fleet/handlers.ts";
+import { githubHandlers } from "./github/handlers.ts";
+import type { Handlers } from "./http/call.ts";
+import { jobHandlers } from "./jobs/handlers.ts";
+import { questionHandlers } from "./questions/handlers.ts";
+import { scheduleHandlers } from "./schedules/handlers.ts";
+import { streamHandlers } from "./streams/handlers.ts";
+import { workflowHandlers } from "./workflows/handlers.ts";
+
+/** One function for each operation; the type names the ones that are missing. */
+export const handlers: Handlers = {
+  ...approvalHandlers,
+  ...brainHandlers,
+  ...chatHandlers,
+  ...consentHandlers,
+  ...eventHandlers,
+  ...fleetHandlers,
+  ...githubHandlers,
+  ...jobHandlers,
+  ...questionHandlers,
+  ...scheduleHandlers,
+  ...streamHandlers,
+  ...workflowHandlers,
+};

@@ -1,0 +1,3 @@
+import { runBrain } from "./start/run-brain.ts";
+
+runBrain();

@@ -1,0 +1,6 @@
+import { followClock } from "./follow-clock.ts";
+import { forgetOldRequests } from "./forget-old-requests.ts";
+import type { Pass } from "./scheduler.ts";
+import { tidyDatabase } from "./tidy-database.ts";
+
+export const passes: readonly Pass[] = [followClock, forgetOldRequests, tidyDatabase];

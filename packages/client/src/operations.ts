@@ -1,0 +1,33 @@
+import { approvalOperations } from "./operations/approvals.ts";
+import { brainOperations } from "./operations/brain.ts";
+import { chatOperations } from "./operations/chats.ts";
+import { consentOperations } from "./operations/consent.ts";
+import { eventOperations } from "./operations/events.ts";
+import { fleetOperations } from "./operations/fleet.ts";
+import { githubOperations } from "./operations/github.ts";
+import { jobOperations } from "./operations/jobs.ts";
+import type { Methods } from "./operations/operation.ts";
+import { questionOperations } from "./operations/questions.ts";
+import { scheduleOperations } from "./operations/schedules.ts";
+import { streamOperations } from "./operations/streams.ts";
+import { workflowOperations } from "./operations/workflows.ts";
+
+/** Everything that the brain can be asked. */
+export const operations = {
+  ...approvalOperations,
+  ...brainOperations,
+  ...chatOperations,
+  ...consentOperations,
+  ...eventOperations,
+  ...fleetOperations,
+  ...githubOperations,
+  ...jobOperations,
+  ...questionOperations,
+  ...scheduleOperations,
+  ...streamOperations,
+  ...workflowOperations,
+};
+
+export type Operations = typeof operations;
+export type OperationName = keyof Operations;
+export type ZovaApi = Methods<Operations>;

@@ -1,0 +1,43 @@
+import { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { LoopRun } from "@zova/contracts/workflow/loop-run";
+import { z } from "zod";
+import { operation } from "./operation.ts";
+
+export const jobOperations = {
+  /** Always the newest `limit` jobs, with shortened briefs and results; `latest` puts the newest first, else last. */
+  listDispatchJobs: operation({
+    method: "GET",
+    path: "/api/dispatch",
+    access: "either",
+    args: [],
+    pick: "jobs",
+    input: z.strictObject({
+      chatId: z.string().optional(),
+      taskId: z.string().optional(),
+      activeOnly: z.boolean().default(false),
+      activeRootOnly: z.boolean().default(false),
+      latest: z.boolean().default(false),
+      limit: z.int().min(1).max(200).default(200),
+    }),
+    answer: z.strictObject({ jobs: z.array(DispatchJob) }),
+  }),
+  getDispatchJob: operation({
+    method: "GET",
+    path: "/api/dispatch/:jobId",
+    access: "either",
+    args: ["jobId"],
+    pick: "job",
+    input: z.strictObject({ jobId: z.string() }),
+    answer: z.strictObject({ job: DispatchJob }),
+  }),
+  /** Newest first, at most 200. */
+  listLoopRuns: operation({
+    method: "GET",
+    path: "/api/loops",
+    access: "either",
+    args: [],
+    pick: "runs",
+    input: z.strictObject({ chatId: z.string().optional() }),
+    answer: z.strictObject({ runs: z.array(LoopRun) }),
+  }),
+};
