@@ -12,6 +12,8 @@ export type EventOf<E extends EventName> = Events[E][0];
 export interface Session {
   readonly id: string | undefined;
   send<C extends Command>(command: C, ...params: Commands[C]["paramsType"]): Promise<Answer<C>>;
+  /** For a command whose failure only means that the page or Chromium has gone. */
+  tell<C extends Command>(command: C, ...params: Commands[C]["paramsType"]): void;
   on<E extends EventName>(event: E, listener: (event: EventOf<E>) => void): void;
 }
 
@@ -45,16 +47,19 @@ export function speakOverPipe(input: Writable, output: Readable): ChromiumPipe {
   let lastId = 0;
   let ended = false;
 
+  const send = <C extends Command>(session: string | undefined, command: C, params: unknown): Promise<Answer<C>> => {
+    if (ended) return Promise.reject(new Error(`${command}: Chromium has ended`));
+    return new Promise((resolve, reject) => {
+      const message = { id: ++lastId, method: command, params, sessionId: session };
+      pending.set(message.id, { command, session, resolve, reject });
+      input.write(`${JSON.stringify(message)}\0`);
+    });
+  };
+
   const sessionOf = (id: string | undefined): Session => ({
     id,
-    send(command, ...params) {
-      if (ended) return Promise.reject(new Error(`${command}: Chromium has ended`));
-      return new Promise((resolve, reject) => {
-        const message = { id: ++lastId, method: command, params: params[0], sessionId: id };
-        pending.set(message.id, { command, session: id, resolve, reject });
-        input.write(`${JSON.stringify(message)}\0`);
-      });
-    },
+    send: (command, ...params) => send(id, command, params[0]),
+    tell: (command, ...params) => void send(id, command, params[0]).catch(() => {}),
     on(event, listener) {
       const key = listenerKey(id, event);
       listeners.set(key, [...(listeners.get(key) ?? []), listener]);
@@ -70,7 +75,14 @@ export function speakOverPipe(input: Writable, output: Readable): ChromiumPipe {
       return;
     }
     for (const listener of listeners.get(listenerKey(message.sessionId, message.method)) ?? [])
-      listener(message.params as never);
+      try {
+        listener(message.params as never);
+      } catch (error) {
+        // Thrown on its own: the messages after this one still count.
+        process.nextTick(() => {
+          throw error;
+        });
+      }
     if (message.method === "Target.detachedFromTarget") forget((message.params as { sessionId: string }).sessionId);
   };
 

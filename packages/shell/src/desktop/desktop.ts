@@ -1,0 +1,65 @@
+import type { Shell } from "../shell.ts";
+import { showBadge } from "./badge.ts";
+import { createShortcuts } from "./global-shortcut.ts";
+import { setMinimumSize } from "./minimum-size.ts";
+import { createNotifier } from "./notifications.ts";
+import { openExternal } from "./open-external.ts";
+import { pickDirectory } from "./pick-directory.ts";
+import { connectSessionBus } from "./session-bus.ts";
+import { showInFolder } from "./show-in-folder.ts";
+import { followTheme } from "./theme.ts";
+import { createTray } from "./tray.ts";
+import { connectX11, type X11 } from "./x11.ts";
+
+type DesktopPart =
+  "theme" | "pickDirectory" | "notify" | "setTray" | "setBadge" | "registerShortcut" | "openExternal" | "showInFolder";
+
+export interface Desktop {
+  readonly offers: Pick<Shell, DesktopPart>;
+  /** Settles when the colour scheme is known, or can't be. */
+  readonly themeKnown: Promise<void>;
+  /** For a window by the name that its first address gave it. */
+  setMinimumSize(instance: string, width: number, height: number): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Everything around the windows. What this desktop lacks is said once; the rest goes on. */
+export function joinDesktop(visible: boolean, log: (line: string) => void): Desktop {
+  const bus = visible ? connectSessionBus() : Promise.resolve(null);
+  let display: Promise<X11 | null> | undefined;
+  const x11 = (): Promise<X11 | null> => (display ??= visible ? connectX11() : Promise.resolve(null));
+
+  const said = new Set<string>();
+  const missing = (what: string): void => {
+    if (visible && !said.has(what)) log(`[shell] this desktop offers no ${what}; ZOVA goes on without`);
+    said.add(what);
+  };
+
+  const { theme, known } = followTheme(bus);
+  return {
+    offers: {
+      theme,
+      notify: createNotifier(bus, missing),
+      setTray: createTray(bus, missing),
+      setBadge: (count) => void showBadge(bus, count),
+      registerShortcut: createShortcuts(x11),
+      openExternal,
+      showInFolder: (path) => showInFolder(path, bus),
+      async pickDirectory(question) {
+        const answer = visible ? await pickDirectory(question, bus) : "unavailable";
+        if (answer !== "unavailable") return answer;
+        missing("dialog to choose a folder (install zenity)");
+        return null;
+      },
+    },
+    themeKnown: known,
+    async setMinimumSize(instance, width, height) {
+      const server = await x11();
+      if (server) await setMinimumSize(server, instance, width, height);
+    },
+    async close() {
+      (await bus)?.close();
+      (await display)?.close();
+    },
+  };
+}
