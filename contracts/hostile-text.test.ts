@@ -3,6 +3,7 @@ import { carriesDangerous } from "./base/dangerous-text.ts";
 import { hasControlCharacter } from "./base/forms.ts";
 import { HostileTextCorpus } from "./base/hostile-text.ts";
 import { sampleRecords, type TextGuard } from "./sample-records.ts";
+import { withValueAt } from "./sample-refusals.ts";
 
 type Path = readonly string[];
 
@@ -10,14 +11,6 @@ function textPaths(value: unknown, path: Path = []): Path[] {
   if (typeof value === "string") return [path];
   if (typeof value !== "object" || value === null) return [];
   return Object.entries(value).flatMap(([key, member]) => textPaths(member, [...path, key]));
-}
-
-function withValueAt(record: unknown, [key, ...rest]: Path, value: unknown): unknown {
-  if (key === undefined) return value;
-  const copy = Array.isArray(record) ? [...record] : { ...(record as object) };
-  const members = copy as Record<string, unknown>;
-  members[key] = withValueAt(members[key], rest, value);
-  return copy;
 }
 
 function nested(depth: number): unknown {
