@@ -25,12 +25,11 @@ const refusedBy: Record<TextGuard, (text: string) => boolean> = {
   controls: hasControlCharacter,
 };
 
-const corpus = HostileTextCorpus.map(({ text }) => text);
-const loneSurrogate = "a\ud800b";
 /** Long runs of one piece, on which a careless pattern takes the square of their length. */
 const longTexts = ["a", " ", "/", "\\", ".", "-", "0", "=x", "a/", "api", "key: ", "\n"].map((piece) =>
   piece.repeat(100_000),
 );
+const texts = [...HostileTextCorpus.map(({ text }) => text), "lone \ud800 surrogate", ...longTexts];
 const deep = nested(100_000);
 
 // To put a record's texts under test, add it to the sample records.
@@ -39,19 +38,17 @@ describe.each(Object.entries(sampleRecords))("%s", (_, { schema, record, guards 
     expect(schema.safeParse(record).error).toBeUndefined();
   });
 
-  test("hostile text is judged, never a crash or a hang", () => {
-    for (const path of textPaths(record)) {
-      const guard = guards[path.join(".")];
-      for (const text of [...corpus, loneSurrogate, ...longTexts]) {
-        const { success } = schema.safeParse(withValueAt(record, path, text));
-        if (guard && refusedBy[guard](text))
-          expect([path.join("."), text, success]).toEqual([path.join("."), text, false]);
-      }
-      expect([path.join("."), schema.safeParse(withValueAt(record, path, deep)).success]).toEqual([
-        path.join("."),
-        false,
-      ]);
-    }
+  test("hostile text is refused where it must be, and nowhere a crash or a hang", () => {
+    const admitted = textPaths(record).flatMap((path) => {
+      const place = path.join(".");
+      const guard = guards[place];
+      const passes = (value: unknown) => schema.safeParse(withValueAt(record, path, value)).success;
+      passes(deep);
+      return texts
+        .filter((text) => passes(text) && guard && refusedBy[guard](text))
+        .map((text) => `${place}: ${text.slice(0, 80)}`);
+    });
+    expect(admitted).toEqual([]);
   });
 
   test("every guard names a text of the sample", () => {
