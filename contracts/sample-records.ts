@@ -1,18 +1,37 @@
 import type { z } from "zod";
+import { AcpAdmissionResult, acpCapabilities } from "./acp/admission.ts";
+import { AcpClientPlan, AcpUnsupported } from "./acp/client-plan.ts";
+import { AcpWireMessages } from "./acp/wire.ts";
 import { ExternalAdapterManifest } from "./adapters/external.ts";
 import { TerminalAdapterManifest } from "./adapters/terminal.ts";
 import { ApprovalRecord } from "./approvals/approval-record.ts";
 import { Chat } from "./chat/chat.ts";
 import { StreamChunk } from "./chat/stream-chunk.ts";
 import { Task } from "./chat/task.ts";
+import { ContextAllocationDirective, ContextAllocationInput } from "./context/allocation.ts";
+import { ContextCondensation, ContextDelivery, ContextExposure, ContextFrameSubmission } from "./context/frame.ts";
+import { StoredContextOrderingReceipt } from "./context/ordering.ts";
+import { ContextAllocationResult, ContextFrameExplanation } from "./context/result.ts";
 import { AgentControlAnswer, AgentControlInventory, AgentControlRequest } from "./control/agent-control.ts";
 import { ControlWaitQuery, ControlWaitResult } from "./control/wait.ts";
+import { RemoteMcpToken } from "./credentials/remote-mcp.ts";
 import { CrewCandidateEvaluation, CrewLaunchPreview } from "./crew/launch-preview.ts";
 import { DelegationChildManifest, OrchestratorDelegationManifest, SeatManifest } from "./delegation/manifest.ts";
 import { GovernedDescendants, NativeChildReport } from "./delegation/native-child.ts";
 import { Fleet } from "./fleet/fleet.ts";
 import { VendorReadiness } from "./fleet/vendor-readiness.ts";
+import { CodePathEvidence } from "./graph/code-path.ts";
+import { CoordinationGraphAnswer, CoordinationGraphRequest } from "./graph/coordination-graph.ts";
 import { DispatchJob } from "./jobs/dispatch-job.ts";
+import { AdmissionVerdict } from "./memory/admission-verdict.ts";
+import { MemorySurfacingDiagnostics, NoteAnchorPartition } from "./memory/anchors.ts";
+import { CoordinateProjectionEnvelope, EdgeProposalEnvelopeV2 } from "./organization/edge-envelope-v2.ts";
+import { A2aErrorResponse, A2aSendRequest, A2aTaskResponse } from "./peer/a2a-gateway.ts";
+import { ClaimResult, CoordinationSnapshot, FindingPublication } from "./peer/coordination.ts";
+import { PeerChannel, PeerInboxPage, PeerMessageSend } from "./peer/message.ts";
+import { ToolPostureProfile } from "./permission/posture.ts";
+import { PermissionRequestIdentity } from "./permission/request.ts";
+import { TaintEvidence, TaintRecord } from "./permission/taint.ts";
 import { DispatchRefusalDetail } from "./refusals/record.ts";
 import {
   CeilingBoundRoleContract,
@@ -23,9 +42,22 @@ import {
 } from "./roles/role-contract.ts";
 import { RolePlan } from "./roles/role-plan.ts";
 import { SessionLaunchFingerprint, ToolPolicy } from "./session/launch.ts";
+import { SessionContinueRequest, SessionForkRequest, SessionRevision } from "./session/revision.ts";
 import { WarmPoolClaim } from "./session/warm-pool.ts";
 import { AGENT_SHARED_TOOLS } from "./tools/tiers.ts";
 import { laneProfileSchema } from "./vendors/lane-profile.ts";
+import { CheckoutAcquireResult, CheckoutRefusal } from "./work/checkout.ts";
+import { WorkClosureDisposition } from "./work/closure.ts";
+import { TaskFinalizationState } from "./work/finalization.ts";
+import { HandoffPacketWithFlakiness, PredecessorContextDocument } from "./work/handoff.ts";
+import { LiveAgentsView, PeerWaitRequest } from "./work/live-agents.ts";
+import { ObjectiveCreateRequest, ObjectiveGraph, TaskReadiness } from "./work/objective.ts";
+import { OwedWorkCloseRequest, OwedWorkWaitRequest } from "./work/owed-work.ts";
+import { RoutineClassification } from "./work/routine.ts";
+import { WorkflowAmendment } from "./workflow/amendment.ts";
+import { HarnessConfig } from "./workflow/harness.ts";
+import { LoopIteration } from "./workflow/loop.ts";
+import { WorkflowProposal, WorkflowTemplate } from "./workflow/steps.ts";
 
 /**
  * What a text field must keep out: "line" admits one line of plain text, "body" line feeds and tabs besides, and
@@ -112,6 +144,139 @@ const warmMember = {
   archivedAt: null,
   archiveReason: null,
 } as const;
+
+const prefixedDigest = `sha256:${digest}`;
+const commit = "0123456789".repeat(4);
+
+const claim = {
+  version: 1,
+  id: "claim-1",
+  chatId: "chat-1",
+  missionId: "job-1",
+  jobId: "job-2",
+  workspacePath: "/repo",
+  coordinateKind: "symbol",
+  coordinate: "lib/store#load",
+  intent: "edit",
+  role: "implementer",
+  vendor: "codex",
+  createdAt: at,
+  expiresAt: at,
+} as const;
+
+const claimConflict = {
+  coordinateKind: "path",
+  coordinate: "lib/store",
+  heldByJobId: "job-3",
+  heldByRole: "reviewer",
+  heldByVendor: "cursor",
+  expiresAt: at,
+} as const;
+
+const noDisclosure = { dirty: false, untracked: false, unmerged: false, detached: false };
+
+const finalization = {
+  id: "finalization-1",
+  taskId: "task-1",
+  decidedByPrincipalId: "operator-1",
+  state: "landed",
+  policyVersion: 1,
+  checkoutId: "checkout-1",
+  checkoutGeneration: 1,
+  approvalId: "approval-1",
+  justificationDecisionId: null,
+  supersededByBindingId: null,
+  artifactDigest: digest,
+  verifiedWorktreeHead: commit,
+  mergeCommit: commit,
+  disclosure: null,
+  recordDigest: digest,
+  createdAt: at,
+  supersededAt: null,
+} as const;
+
+const handoffPacket = {
+  taskGoal: "Start within a second",
+  whatChanged: "The store loads when it is first read",
+  whatFailed: "Nothing",
+  nextLaneRequest: "Review the cache",
+  commandsRun: ["npm test"],
+  checksStatus: ["unit: passed"],
+  openQuestions: [],
+  provenance: { lane: "codex-1", createdAt: at },
+  schemaVersion: 3,
+  closureReason: "handed_off_to",
+  closureTarget: { kind: "task", id: "task-2" },
+  closureSummary: "Handed to the reviewer",
+  closureEvidence: "reported",
+  changedFiles: ["lib/store.ts"],
+  checks: [{ name: "unit", outcome: "passed", exitCode: 0 }],
+  artifacts: [{ path: "report.md", kind: "report", hash: prefixedDigest }],
+  memoryProposals: [{ text: "Loading lazily halves the start" }],
+  finalMessage: "Done.",
+  reviewReport: {
+    verdict: "approve",
+    reviewedArtifact: { kind: "handoff", handoffId: "handoff-0" },
+    authority: "advisory",
+  },
+} as const;
+
+const objective = {
+  id: "objective-1",
+  title: "Faster start",
+  description: "The window shows within a second.",
+  status: "active",
+  workspacePath: "/repo",
+  chatId: "chat-1",
+  parentObjectiveId: null,
+  justificationDecisionId: "decision-1",
+  dependencySatisfactionPolicy: "finalized_v1",
+  createdAt: at,
+  updatedAt: at,
+} as const;
+
+const classFill = {
+  allocationClass: "memory",
+  demandChars: 300,
+  floorChars: 0,
+  capChars: 8_000,
+  allocatedChars: 300,
+  included: 1,
+  withheld: 0,
+  condensed: 0,
+  floorShortfallChars: 0,
+  fill: "filled",
+} as const;
+
+const admissionFence = {
+  tenant: { kind: "local_install", id: "tenant-1" },
+  workspaceFingerprint: prefixedDigest,
+  mission: { kind: "chat", id: "chat-1" },
+} as const;
+
+const admissionSubject = { noteId: "mem-1", ...admissionFence, claimIdentity: prefixedDigest };
+
+const ledgerRow = (appendSequence: number) => ({
+  rowId: `row-${appendSequence}`,
+  eventId: `event-${appendSequence}`,
+  appendSequence,
+  recordedAt: at,
+  contentDigest: prefixedDigest,
+  authorityRef: "authority-1",
+  effectiveFrom: at,
+  invalidation: null,
+});
+
+const edgeEnvelope = {
+  version: 2,
+  id: `edgeproposal_${token}`,
+  queueItemId: `edgequeue_${token}`,
+  idempotencyKey: `edgepublish_${token}`,
+  selectedAt: 1_800_000_000_000,
+} as const;
+
+const symbolId = "lib/store.ts#Store.load";
+const unbounded = { total: 0, truncated: false };
 
 /** One valid record of each kind: a row here puts its text fields under test and its parse under measure. */
 export const sampleRecords: Readonly<Record<string, SampleRecord>> = {
@@ -561,4 +726,854 @@ export const sampleRecords: Readonly<Record<string, SampleRecord>> = {
     launchGuard: `sha256:${digest}`,
   }),
   WarmPoolClaim: sample(WarmPoolClaim, { outcome: "claimed", member: warmMember, priorJobId: "job-1", generation: 2 }),
+  PeerMessageSend: sample(PeerMessageSend, {
+    to: { kind: "channel", channel: "design" },
+    kind: "question",
+    subject: "Cache",
+    body: "May I change the cache's key?",
+    refs: { files: ["lib/store.ts"], symbols: ["Store.load"], noteIds: ["mem-1"] },
+    replyTo: "message-1",
+  }),
+  PeerInboxPage: sample(PeerInboxPage, {
+    messages: [
+      {
+        version: 1,
+        id: "message-1",
+        chatId: "chat-1",
+        missionId: "job-1",
+        fromJobId: "job-3",
+        fromRole: "reviewer",
+        fromVendor: "cursor",
+        fromName: "Cursor 1",
+        to: { kind: "job", jobId: "job-2" },
+        kind: "finding",
+        subject: "Store",
+        body: "The store is read twice.",
+        createdAt: at,
+      },
+    ],
+    unread: 1,
+    citationAudits: [{ messageId: "message-1", citations: [{ noteId: "mem-1", offered: true }] }],
+  }),
+  PeerChannel: sample(PeerChannel, {
+    version: 1,
+    id: "channel-1",
+    chatId: "chat-1",
+    missionId: "job-1",
+    name: "design",
+    createdByJobId: "job-2",
+    createdByRole: "implementer",
+    createdAt: at,
+  }),
+  ClaimResult: sample(ClaimResult, {
+    granted: [claim],
+    conflicts: [claimConflict],
+    dependencyWarnings: [
+      { ...claimConflict, class: "dependency", requestedCoordinate: "lib/cache", neighbour: "lib/store" },
+    ],
+    dependencyCoverage: { status: "covered", neighbours: 3 },
+  }),
+  FindingPublication: sample(FindingPublication, {
+    text: "The store is read twice at start.",
+    kind: "attempt",
+    coordinates: ["lib/store#load", "test:lib/store.test.ts", "api:store.load"],
+    subject: "Store",
+    body: "Reading it once saves 200 ms.",
+    contradictsNoteId: "mem-2",
+  }),
+  CoordinationSnapshot: sample(CoordinationSnapshot, {
+    version: 1,
+    chatId: "chat-1",
+    missionId: "job-1",
+    participants: [
+      { jobId: "job-2", vendor: "codex", role: "implementer", status: "working", claimedPaths: 1, unreadMessages: 0 },
+    ],
+    openConflicts: [claimConflict],
+    messageCount: 4,
+  }),
+  A2aSendRequest: sample(
+    A2aSendRequest,
+    {
+      jsonrpc: "2.0",
+      id: "request-1",
+      method: "message/send",
+      params: {
+        message: {
+          role: "user",
+          messageId: "message-1",
+          contextId: "context-1",
+          taskId: "a2at_12345678",
+          parts: [{ text: "How far are you?" }, { data: { zova: { subject: "Progress" } } }],
+        },
+      },
+    },
+    { "params.message.messageId": "controls" },
+  ),
+  A2aTaskResponse: sample(A2aTaskResponse, {
+    jsonrpc: "2.0",
+    id: 1,
+    result: {
+      id: "a2at_12345678",
+      contextId: "context-1",
+      status: { state: "TASK_STATE_WORKING" },
+      history: [
+        {
+          messageId: "message-2",
+          role: "ROLE_AGENT",
+          parts: [{ text: "On it." }],
+          metadata: { zova: { kind: "answer", subject: "Faster start" } },
+          timestamp: at,
+        },
+      ],
+      truncated: false,
+    },
+  }),
+  A2aErrorResponse: sample(A2aErrorResponse, {
+    jsonrpc: "2.0",
+    id: null,
+    error: {
+      code: -32_601,
+      message: "Not served",
+      data: {
+        refusal: {
+          rule: "a2a.method_unsupported",
+          summary: "The gateway doesn't stream.",
+          evidence: [{ label: "method", value: "message/stream" }],
+          nextAction: { kind: "retry", after: "choosing GetTask" },
+          surface: "a2a",
+          disclosure: "full",
+        },
+      },
+    },
+  }),
+  AcpAdmissionResult: sample(AcpAdmissionResult, {
+    admitted: true,
+    admission: {
+      contractId: "opencode-acp-production-v1",
+      runtimeIdentityDigest: digest,
+      proofRefs: acpCapabilities.map((capability) => ({ capability, proofId: "proof-1", expiresAt: null })),
+      checkedAt: at,
+      earliestExpiresAt: null,
+    },
+  }),
+  AcpClientPlan: sample(AcpClientPlan, {
+    version: 1,
+    sessionId: "session-1",
+    generation: 1,
+    planDigest: prefixedDigest,
+    advertisedMethods: ["fs/read_text_file"],
+    terminalRegistry: { active: 0, limit: 4, outputBytes: 65_536 },
+  }),
+  AcpUnsupported: sample(AcpUnsupported, {
+    kind: "unsupported",
+    reason: "malformed_update",
+    subject: "session/update",
+    detail: "The plan has no entries.",
+    recovery: "Update the agent.",
+  }),
+  AcpSessionUpdate: sample(AcpWireMessages.SessionUpdate, {
+    sessionUpdate: "tool_call",
+    toolCallId: "call-1",
+    title: "Read a file",
+  }),
+  AcpSessionView: sample(AcpWireMessages.SessionView, {
+    modes: { currentModeId: "build", availableModes: [{ id: "build", name: "Build" }] },
+    models: null,
+    configOptions: [{ id: "effort", name: "Effort", type: "select", currentValue: "high" }],
+    availableCommands: [{ name: "compact", input: { hint: "what to keep" } }],
+    sessionTitle: "Faster start",
+    sessionUpdatedAt: null,
+  }),
+  OwedWorkWaitRequest: sample(OwedWorkWaitRequest, {
+    expectedRevision: 1,
+    retryKey: "retry-1",
+    blocker: { kind: "approval", id: "approval-1" },
+    reason: "The operator decides first",
+  }),
+  OwedWorkCloseRequest: sample(OwedWorkCloseRequest, {
+    expectedRevision: 2,
+    retryKey: "retry-2",
+    token: "token-1",
+    disposition: { reason: "no_follow_on", target: null, summary: "Nothing is left" },
+    successor: {
+      taskId: "task-1",
+      receiver: { laneId: "codex-1", role: "reviewer" },
+      kind: "review",
+      summary: "Review the cache",
+      dedupeKey: "review-cache",
+      retryKey: "retry-3",
+      artifact: {
+        captureId: "capture-1",
+        artifactDigest: prefixedDigest,
+        sourceCommit: null,
+        baseCommit: commit,
+        criteriaDigest: prefixedDigest,
+      },
+    },
+  }),
+  WorkClosureDisposition: sample(WorkClosureDisposition, {
+    reason: "blocked_on",
+    target: { kind: "decision", id: "decision-1" },
+    summary: "Two designs are possible",
+    evidenceRefs: ["message-1"],
+  }),
+  HandoffPacket: sample(HandoffPacketWithFlakiness, {
+    ...handoffPacket,
+    checks: [{ name: "unit", outcome: "passed", flakiness: { kind: "stable", runs: 5, failures: 0 } }],
+  }),
+  PredecessorContextDocument: sample(PredecessorContextDocument, {
+    version: 1,
+    jobId: "job-2",
+    sections: {
+      predecessorPacket: [{ id: "handoff-1", title: "Store", treatAs: "data", packet: handoffPacket }],
+      openFindings: [{ id: "message-1", kind: "finding", subject: "Store", memoryNoteId: "mem-1" }],
+      inboxDigest: [{ id: "message-2", senderRole: "reviewer", subject: "Cache" }],
+    },
+    truncated: { predecessorPacket: 0, openFindings: 0, inboxDigest: 2 },
+    generatedAt: at,
+  }),
+  CheckoutAcquireResult: sample(CheckoutAcquireResult, {
+    outcome: "created",
+    checkout: {
+      id: "checkout-1",
+      taskId: "task-1",
+      currentBindingId: "binding-1",
+      governedTaskId: null,
+      workspacePath: "/repo",
+      generation: 1,
+      state: "materialized",
+      materializedPath: "/data/worktrees/task-1",
+      materializedAt: at,
+      retiredAt: null,
+      teardownStatus: "idle",
+      createdAt: at,
+      updatedAt: at,
+    },
+    binding: {
+      id: "binding-1",
+      checkoutId: "checkout-1",
+      jobId: "job-2",
+      agentId: "codex-1",
+      generation: 1,
+      runnerLeaseHash: digest,
+      adoptedFromBindingId: null,
+      boundAt: at,
+      terminalStatus: null,
+      terminalObservedAt: null,
+      terminalObservationDigest: null,
+      disclosure: noDisclosure,
+      recordDigest: digest,
+    },
+  }),
+  CheckoutRefusal: sample(CheckoutRefusal, {
+    code: "checkout.owned",
+    retryable: false,
+    message: "Another job works there.",
+    recovery: "wait_for_owner_terminal",
+  }),
+  TaskFinalizationState: sample(TaskFinalizationState, {
+    taskId: "task-1",
+    active: finalization,
+    history: [finalization],
+    lastAcknowledgedDisclosure: null,
+    teardown: null,
+  }),
+  ObjectiveCreateRequest: sample(ObjectiveCreateRequest, {
+    title: "Faster start",
+    description: "The window shows within a second.",
+    workspacePath: "/repo",
+    justificationDecisionId: "decision-1",
+  }),
+  ObjectiveGraph: sample(ObjectiveGraph, {
+    objective,
+    tasks: [{ id: "task-1", status: "open", stage: "implementation" }],
+    dependencies: [],
+    truncated: false,
+  }),
+  TaskReadiness: sample(TaskReadiness, {
+    state: "not_ready",
+    taskId: "task-1",
+    objectiveId: "objective-1",
+    blockers: [{ kind: "dependency_incomplete", sourceId: "task-2" }],
+  }),
+  RoutineClassification: sample(RoutineClassification, {
+    version: 1,
+    state: "requires_human_decision",
+    scope: "task",
+    routine: {
+      routineId: "routine-1",
+      revisionId: "revision-1",
+      occurrenceId: "occurrence-1",
+      taskId: "task-1",
+      recipeDigest: digest,
+      recipe: {
+        version: 1,
+        title: "Nightly tests",
+        objective: "Run all tests and file what fails.",
+        workspacePath: "/repo",
+        vendor: "codex",
+        model: null,
+        effort: null,
+        maxWallMs: 1_800_000,
+        maxDescendantWallMs: 9_600_000,
+      },
+    },
+  }),
+  LiveAgentsView: sample(LiveAgentsView, {
+    view: "live-agents",
+    version: 1,
+    snapshotRevision: 12,
+    capturedAt: at,
+    status: "ready",
+    completeness: "complete",
+    truncated: false,
+    rows: [
+      {
+        subjectKey: "job:job-2",
+        subjectKind: "executing_job",
+        agentId: "codex-1",
+        jobId: "job-2",
+        taskId: "task-1",
+        chatId: "chat-1",
+        rootJobId: "job-1",
+        parentJobId: "job-1",
+        workspacePath: "/repo",
+        vendor: "codex",
+        role: "implementer",
+        presence: "active",
+        liveness: "live",
+        evidenceKind: "runner_lease",
+        observedAt: at,
+        nextTransitionAt: null,
+        sessionId: null,
+        sessionGeneration: null,
+        sessionLifecycle: null,
+        sessionOwner: null,
+        eventWatermark: 40,
+        contextFrameId: null,
+        contextTurnSeq: null,
+        activeClaimCount: 1,
+        claimIds: ["claim-1"],
+        budget: null,
+        blockers: [{ kind: "claim_conflict", sourceId: "claim-2" }],
+        sourceRevision: 12,
+        rowDigest: digest,
+      },
+    ],
+    counts: { total: 1, byPresence: { active: 1 }, byLiveness: { live: 1 } },
+  }),
+  PeerWaitRequest: sample(PeerWaitRequest, {
+    condition: { kind: "peer_state", jobId: "job-3", states: ["done", "failed"] },
+    timeoutMs: 150_000,
+  }),
+  LoopIteration: sample(LoopIteration, {
+    iteration: 2,
+    shell: [{ name: "unit", ok: false, exitCode: 1 }],
+    evaluator: { pass: false, reason: "One test fails", fixHints: ["Mend the store's test"], laneKey: "codex" },
+    repairSeed: "store.test.ts: expected 1, got 2",
+    updatedAt: at,
+  }),
+  WorkflowTemplate: sample(WorkflowTemplate, {
+    steps: [
+      { stepKey: "plan", title: "Plan", briefTemplate: "Plan {goal}", handoffTo: "build" },
+      { stepKey: "build", title: "Build", briefTemplate: "Build it", loop: {}, gate: "merge" },
+    ],
+  }),
+  WorkflowProposal: sample(WorkflowProposal, {
+    summary: "Two at once",
+    steps: ["store", "cache"].map((part) => ({
+      stepKey: part,
+      title: `Mend the ${part}`,
+      brief: `Make the ${part} faster`,
+      laneKey: "codex",
+      parallel: { group: "parts", independent: true as const, paths: [`lib/${part}`] },
+    })),
+  }),
+  HarnessConfig: sample(HarnessConfig, {
+    description: "Tests, then a second opinion",
+    profileOverlay: { sandbox: "workspace-write" },
+    checks: [{ name: "unit", command: "npm", args: ["test"] }],
+    requires: { worktree: true, tools: ["git"] },
+    loopKind: "critique_patch",
+    evaluator: { laneKey: "codex", criteria: "No test was weakened" },
+    memorySlice: { topics: ["start"], modules: ["lib/store"] },
+  }),
+  WorkflowAmendment: sample(
+    WorkflowAmendment,
+    {
+      id: "amendment-1",
+      workflowRunId: "run-1",
+      stepsHash: digest,
+      proposedBy: "job-1",
+      proposedAt: at,
+      steps: [{ stepKey: "docs", title: "Write it down", brief: "Describe the cache" }],
+      status: "proposed",
+    },
+    { "steps.0.title": "line" },
+  ),
+  PermissionRequestIdentity: sample(PermissionRequestIdentity, {
+    requestNonce: digest.slice(32),
+    sessionGeneration: 1,
+    toolName: "Bash",
+    requestPayloadDigest: digest,
+  }),
+  ToolPostureProfile: sample(ToolPostureProfile, {
+    version: 1,
+    label: "careful",
+    postures: { read: "allow", test: "allow", edit: "gate", network: "deny", merge: "gate", ship: "gate" },
+    taskRadius: ["lib/store"],
+  }),
+  TaintRecord: sample(TaintRecord, {
+    origin: { status: "satisfied", sources: ["task-1"], overflow: false },
+    verification: "satisfied",
+    confirmation: "unknown",
+    authority: { obligations: ["operator"], overflow: false },
+    sensitivity: "internal",
+    freshness: "satisfied",
+    injection: "satisfied",
+    secret: "satisfied",
+    tenant: { binding: "tenant-1", status: "bound" },
+  }),
+  TaintEvidence: sample(TaintEvidence, {
+    evidenceId: "evidence-1",
+    kind: "grounding",
+    property: "freshness",
+    inputDigest: digest,
+    outputDigest: null,
+    verifier: "graph",
+    verifierVersion: "1",
+    satisfiedObligations: [],
+    measuredSensitivity: null,
+    result: "pass",
+    observedAt: at,
+    expiresAt: null,
+  }),
+  CodePathEvidence: sample(CodePathEvidence, {
+    version: 1,
+    status: "bound",
+    uncertainty: [],
+    path: {
+      repository: "zova/desktop",
+      indexedCommit: commit.slice(0, 7),
+      workspaceHead: commit,
+      producer: { id: "gitnexus", version: "1" },
+      layer: "available",
+      source: { symbolId, filePath: "lib/store.ts", line: 3 },
+      sink: { symbolId, filePath: "lib/store.ts", line: null },
+      direction: "source_to_sink",
+      variable: "path",
+      hops: [],
+      truncated: false,
+      sanitizerObserved: null,
+    },
+  }),
+  SessionRevision: sample(
+    SessionRevision,
+    {
+      id: "revision-1",
+      sessionId: "session-1",
+      vendorId: "codex",
+      createdBy: "operator-1",
+      kind: "fork",
+      state: "open",
+      parentRevisionId: null,
+      anchorCursor: 12,
+      anchorGeneration: 1,
+      anchorSnapshotDigest: digest,
+      anchorRecordDigest: digest,
+      anchorVendorSessionId: null,
+      sourceJobId: "job-2",
+      workspacePath: "/repo",
+      executionPath: null,
+      label: "Before the cache",
+      createdAt: at,
+      active: true,
+    },
+    { label: "controls" },
+  ),
+  SessionForkRequest: sample(SessionForkRequest, { label: "With a cache", retryKey: "retry-1" }, { label: "controls" }),
+  SessionContinueRequest: sample(SessionContinueRequest, { brief: "Try it with a cache", retryKey: "retry-1" }),
+  RemoteMcpToken: sample(RemoteMcpToken, `zova_rmcp_${"a1".repeat(10)}_${token}`),
+  CoordinationGraphRequest: sample(CoordinationGraphRequest, {
+    view: "neighbourhood",
+    scope: { chatId: "chat-1" },
+    seeds: [{ label: "CcgV1Task", id: "task-1" }],
+    depth: 1,
+  }),
+  CoordinationGraphAnswer: sample(CoordinationGraphAnswer, {
+    projection: {
+      name: "ccg",
+      version: 3,
+      status: "ready",
+      sourceRevision: 9,
+      appliedRevision: 9,
+      lagEvents: 0,
+      oldestPendingAt: null,
+      projectedAt: at,
+      completeness: "complete",
+      truncated: false,
+      omissions: [],
+    },
+    data: {
+      nodes: [
+        {
+          label: "CcgV1Task",
+          id: "task-1",
+          projectionVersion: 3,
+          workspacePath: "/repo",
+          chatId: "chat-1",
+          taskId: "task-1",
+          rootJobId: null,
+          status: "open",
+          kind: null,
+          vendor: null,
+          role: null,
+          ordinal: null,
+          generation: null,
+          at,
+        },
+      ],
+      edges: [
+        {
+          kind: "JOB_EXECUTES_TASK",
+          from: "job-2",
+          fromLabel: "CcgV1Job",
+          to: "task-1",
+          toLabel: "CcgV1Task",
+          sourceKind: "dispatch_job",
+          sourceId: "job-2",
+          projectionVersion: 3,
+          at: null,
+        },
+      ],
+      totalNodes: 1,
+      totalEdges: 1,
+    },
+  }),
+  NoteAnchorPartition: sample(NoteAnchorPartition, {
+    partitionKey: "lib/store.ts",
+    sourceRevision: "12",
+    notes: [{ noteId: "mem-1", codeAnchors: ["lib/store.ts"], taskIds: ["task-1"] }],
+  }),
+  MemorySurfacingDiagnostics: sample(MemorySurfacingDiagnostics, {
+    anchors: { modules: { requested: 1, resolved: 1 }, symbols: { requested: 0, resolved: 0 }, unreadable: 0 },
+    notes: { considered: 2, admitted: 0, surfaced: 0 },
+    admittedBy: { humanConfirmed: 0, crewVouched: 0, trustFloor: 0 },
+    crewChat: true,
+    emptyReason: "withheld_by_gate",
+  }),
+  AdmissionVerdict: sample(AdmissionVerdict, {
+    version: 2,
+    server: {
+      resolutionRowId: "row-9",
+      eventId: "event-9",
+      appendSequence: 9,
+      resolverId: "resolver-1",
+      resolverVersion: "1",
+      resolvedAt: at,
+    },
+    evaluatedAt: at,
+    subject: admissionSubject,
+    recipientScope: { kind: "crew", id: "crew-1", ...admissionFence },
+    proposal: {
+      kind: "proposal_ledger_coordinate",
+      ...ledgerRow(1),
+      sourceKind: "memory_note",
+      sourceId: "mem-1",
+      subject: admissionSubject,
+    },
+    policy: {
+      kind: "policy_ledger_coordinate",
+      ...ledgerRow(2),
+      decisionId: "decision-1",
+      policyVersion: "1",
+      ...admissionFence,
+      mode: "none",
+      coverage: { kind: "none" },
+    },
+    tier: "crew_vouched",
+    reason: "legacy_vouch_independence_unproven",
+    admissionEvidence: {
+      kind: "d12_c_corroboration_evidence",
+      confirmation: {
+        kind: "confirmation_ledger_coordinate",
+        ...ledgerRow(3),
+        confirmationId: "decision-2",
+        principal: { kind: "orchestrator", id: "orchestrator-1" },
+        subject: admissionSubject,
+        decision: "confirm",
+      },
+      supports: [4, 5].map((appendSequence) => ({
+        kind: "corroboration_support_ledger_coordinate" as const,
+        ...ledgerRow(appendSequence),
+        principal: { kind: "exact_job" as const, jobId: `job-${appendSequence}` },
+        subject: admissionSubject,
+      })),
+    },
+  }),
+  ContextAllocationInput: sample(ContextAllocationInput, {
+    version: 1,
+    policyId: "zova_context_portfolio_v1",
+    role: "implementer",
+    source: "dispatch",
+    riskClass: "standard",
+    budgetChars: 40_000,
+    policyChars: 2_000,
+    missionChars: 500,
+    candidates: [
+      {
+        artifactKind: "memory_note",
+        artifactId: "mem-1",
+        allocationClass: "memory",
+        charCount: 300,
+        eligible: true,
+        legacyIncluded: true,
+      },
+    ],
+  }),
+  ContextAllocationDirective: sample(ContextAllocationDirective, {
+    mode: "shadow",
+    allocatorVersion: 1,
+    policyId: "zova_context_portfolio_v1",
+    policyDigest: digest,
+    budgetChars: 40_000,
+    riskClass: "standard",
+    role: "default",
+    ordering: {
+      algorithmVersion: 1,
+      mode: "shadow",
+      sourceCut: { at, digest },
+      coverage: "complete",
+      relations: [
+        {
+          kind: "task_dependency",
+          predecessor: { artifactKind: "event", artifactId: "event-1" },
+          dependent: { artifactKind: "event", artifactId: "event-2" },
+          sourceRef: "task-2",
+        },
+      ],
+    },
+  }),
+  ContextFrameSubmission: sample(ContextFrameSubmission, {
+    clientRequestId: "3f2b8c1e-7c54-4f0a-9d2e-1a2b3c4d5e6f",
+    source: "dispatch",
+    content: "What is known about the store: …",
+    exposures: [
+      {
+        artifactKind: "memory_note",
+        artifactId: "mem-1",
+        eligible: true,
+        included: true,
+        reason: "relevant",
+        ordinal: 0,
+        sourceTextDigest: digest,
+      },
+    ],
+  }),
+  ContextExposure: sample(ContextExposure, {
+    id: "exposure-1",
+    frameId: "frame-1",
+    artifactKind: "memory_note",
+    artifactId: "mem-1",
+    eligible: true,
+    included: true,
+    reason: "relevant",
+    createdAt: at,
+    sourceTextDigest: digest,
+    admissionTier: "crew_vouched",
+    admissionReason: "independence_proven",
+    admissionEvidence: {
+      version: 2,
+      artifactId: "ing-1",
+      noteTextDigest: digest,
+      recipientScopeDigest: digest,
+      policyVersion: "1",
+    },
+  }),
+  ContextDelivery: sample(ContextDelivery, { status: "failed", sessionId: "session-1", failure: "The session ended" }),
+  ContextCondensation: sample(ContextCondensation, {
+    sourceResponseId: "response-1",
+    origin: "zova",
+    inputFrameId: "frame-1",
+    outputFrameId: "frame-2",
+    summary: "The store loads lazily.",
+    summaryOffset: 0,
+    members: [{ artifactKind: "stream_chunk", artifactId: "chunk-1" }],
+  }),
+  StoredContextOrderingReceipt: sample(StoredContextOrderingReceipt, {
+    algorithmVersion: 1,
+    sourceCut: { at, digest },
+    coverage: "complete",
+    relationsDigest: digest,
+    selectedSetDigest: digest,
+    ordered: [{ artifactKind: "event", artifactId: "event-1" }],
+    orderedDigest: digest,
+    appliedRelations: 0,
+    id: "receipt-1",
+    frameId: "frame-1",
+    jobId: "job-2",
+    taskId: "task-1",
+    mode: "off",
+    replayVerdict: "match",
+    verifiedRelationsDigest: digest,
+    verifiedOrderedDigest: digest,
+    recordDigest: digest,
+    createdAt: at,
+  }),
+  ContextAllocationResult: sample(ContextAllocationResult, {
+    allocatorVersion: 1,
+    estimatorId: "zova_chars_div_4_v1",
+    taintSource: "admission-signals-only",
+    feasible: true,
+    budgetChars: 40_000,
+    headroomChars: 4_000,
+    spentChars: 2_800,
+    tokenEstimate: 700,
+    classFill: [classFill],
+    artifacts: [
+      {
+        artifactKind: "memory_note",
+        artifactId: "mem-1",
+        allocationClass: "memory",
+        outcome: "included",
+        reason: "admitted_marginal",
+        allocatedChars: 300,
+        band: "clean",
+      },
+    ],
+  }),
+  ContextFrameExplanation: sample(ContextFrameExplanation, {
+    status: "recorded",
+    scope: "recorded_frame",
+    mode: null,
+    feasible: null,
+    degradation: null,
+    estimatorId: "zova_chars_div_4_v1",
+    frameChars: 2_800,
+    frameTokenEstimate: 700,
+    delivery: "delivered",
+    budgetChars: null,
+    headroomChars: null,
+    plannedChars: null,
+    policyId: null,
+    policyDigest: null,
+    role: "implementer",
+    source: "dispatch",
+    classFill: [classFill],
+    eligible: 1,
+    included: 1,
+    withheld: 0,
+    condensed: 0,
+    artifacts: [
+      {
+        artifactKind: "memory_note",
+        artifactId: "mem-1",
+        eligible: true,
+        included: true,
+        charCount: 300,
+        ordinal: 0,
+        trustTier: null,
+        admissionTier: null,
+        peerOriginClass: null,
+        freshness: "not_flagged",
+        allocationOutcome: null,
+        allocationClass: null,
+        allocationReason: null,
+        explanation: "Included because it names the store.",
+      },
+    ],
+    limitations: ["Allocation was off."],
+  }),
+  EdgeProposalEnvelopeV2: sample(EdgeProposalEnvelopeV2, {
+    ...edgeEnvelope,
+    source: {
+      kind: "memory_note",
+      noteId: "mem-1",
+      workspaceFingerprint: "ws-0123456789abcdef",
+      snapshotDigest: digest,
+      createdBy: "operator-1",
+      admission: { admissionTier: "human_confirmed", admissionReason: "human_confirmation" },
+      localConfirmation: { id: "decision-1", principal: "operator-1", decision: "confirm", at },
+      lineage: { claim: "edge_asserted", jobId: "job-2", taskId: null, sessionId: null, chatId: "chat-1" },
+    },
+    proposal: {
+      kind: "decision",
+      text: "The store loads lazily.",
+      textDigest: digest,
+      topics: ["start", "store"],
+      coordinates: {
+        repository: "zova/desktop",
+        commit,
+        files: ["lib/cache.ts", "lib/store.ts"],
+        symbols: [],
+        impactClaim: {
+          v: 1,
+          target: "Store.load",
+          direction: "upstream",
+          atCommit: commit,
+          summary: { directCallers: 2, processes: 1, risk: "LOW" },
+        },
+      },
+      evidence: [
+        {
+          kind: "grounding",
+          id: "evidence-1",
+          verdict: "holds",
+          checks: [{ kind: "file-exists", verdict: "holds" }],
+          groundedBy: "job-2",
+          at,
+        },
+      ],
+    },
+  }),
+  CoordinateProjectionEnvelope: sample(CoordinateProjectionEnvelope, {
+    ...edgeEnvelope,
+    source: {
+      kind: "coordinate_projection",
+      workspaceFingerprint: "ws-0123456789abcdef",
+      snapshotDigest: digest,
+      producer: {
+        engine: "gitnexus",
+        version: "1.0.0",
+        nativeVersion: "1.0.0",
+        headCommit: commit,
+        indexedCommit: commit,
+        indexedAt: at,
+        metadataDigest: digest,
+        captureDigest: digest,
+        groupDigest: null,
+      },
+      omissions: [{ section: "taint", reason: "pdg_not_indexed" }],
+    },
+    projection: {
+      version: 1,
+      repository: "zova/desktop",
+      producedAt: 1_800_000_000_000,
+      freshness: { state: "exact", headCommit: commit, indexedCommit: commit.slice(0, 7), indexedAt: null },
+      symbols: [{ symbolId, kind: "method", filePath: "lib/store.ts" }],
+      contracts: [],
+      impact: [{ target: symbolId, direct: 2, processes: 1, risk: "LOW", epistemic: "exact", atCommit: commit }],
+      ownership: [{ pathPrefix: "lib", owner: { kind: "unassigned" } }],
+      edges: {
+        entries: [
+          {
+            from: { repository: "zova/desktop", symbolId },
+            to: { repository: "zova/client", symbolId },
+            kind: "calls",
+            availability: "unavailable",
+            reason: "snapshot_missing",
+          },
+        ],
+        complete: false,
+      },
+      bounds: {
+        symbols: { total: 1, truncated: false },
+        contracts: unbounded,
+        impact: { total: 1, truncated: false },
+        ownership: { total: 1, truncated: false },
+        edges: { total: 1, truncated: false },
+      },
+      taint: { available: false, reason: "pdg_not_indexed" },
+    },
+  }),
 };
