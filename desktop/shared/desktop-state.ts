@@ -4,6 +4,8 @@ import type { Task } from "@zova/contracts/chat/task";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import type { CrewConfig } from "./crew-config.ts";
+import type { DesktopPreset } from "./presets.ts";
 
 /** Everything that the windows know of the desktop, built anew for each poll. */
 export type DesktopState = OnlineState | OfflineState;
@@ -96,12 +98,19 @@ export interface GitNexusIndexStatus {
 
 export type ProfileHealth = "ok" | "absent" | "unreadable" | "malformed" | "locked" | "inaccessible";
 
-/** The settings as a page may see them: flags in place of tokens. Its members are those that `lib/settings` makes. */
+/** The settings as a page may see them: a flag in place of the token. */
 export interface RendererSettings {
   apiBase: string;
   apiTokenSet: boolean;
-  pollIntervalMs: number;
-  [member: string]: unknown;
+  autoUpdate: boolean;
+  autoContinue: boolean;
+  fullAuto: boolean;
+  fullAutoVendors: string[];
+  portPreviewEnabled: boolean;
+  attentionSoundEnabled: boolean;
+  telemetryEnabled: boolean;
+  presets: DesktopPreset[];
+  crew: CrewConfig;
 }
 
 export interface GitHubStatus {
@@ -181,8 +190,12 @@ export interface ActiveReceipt {
   payloadDigest: string;
 }
 
+/** How fresh the report on the vendors is. */
 export interface ReadinessMeta {
-  [member: string]: unknown;
+  state: "probing" | "unknown" | "fresh" | "refreshing" | "stale";
+  checkedAt: string | null;
+  ageMs: number | null;
+  error: string | null;
 }
 
 export interface Preflight {

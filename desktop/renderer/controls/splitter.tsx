@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
 import { cn } from "./cn.ts";
+import { followPointer } from "./follow-pointer.ts";
 
 export interface SplitterProps {
   /** The current size in pixels; the owner clamps what `onChange` reports. */
@@ -29,21 +30,14 @@ export function Splitter({ value, min, max, sign, label, onChange, className }: 
     event.preventDefault();
     endDrag.current?.();
     const startX = event.clientX;
-    const onMove = (move: globalThis.PointerEvent) => report.current(value + sign * (move.clientX - startX));
-    const end = () => {
-      endDrag.current = undefined;
-      setDragging(false);
-      delete document.documentElement.dataset.resizing;
-      window.removeEventListener("pointermove", onMove);
-      window.removeEventListener("pointerup", end);
-      window.removeEventListener("pointercancel", end);
-    };
-    endDrag.current = end;
     setDragging(true);
-    document.documentElement.dataset.resizing = "1";
-    window.addEventListener("pointermove", onMove);
-    window.addEventListener("pointerup", end);
-    window.addEventListener("pointercancel", end);
+    endDrag.current = followPointer(
+      (x) => report.current(value + sign * (x - startX)),
+      () => {
+        endDrag.current = undefined;
+        setDragging(false);
+      },
+    );
   };
 
   const onKeyDown = (event: KeyboardEvent) => {

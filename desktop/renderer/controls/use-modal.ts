@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { type RefObject, useLayoutEffect, useRef } from "react";
 import { isComposing, isEscape } from "./keyboard.ts";
 import { tabbables } from "./tabbables.ts";
 
@@ -12,7 +12,7 @@ export function useModal(surface: RefObject<HTMLElement | null>, onClose: () => 
     latestClose.current = onClose;
   });
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = surface.current;
     if (!element) return;
     const before = document.activeElement;

@@ -4,7 +4,9 @@ import type { Chat } from "@zova/contracts/chat/chat";
 import type { FleetAgent } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { DEFAULT_CREW_CONFIG } from "../../shared/crew-config.ts";
 import type { OfflineState, OnlineState } from "../../shared/desktop-state.ts";
+import { DEFAULT_DESKTOP_PRESETS } from "../../shared/presets.ts";
 
 const START = "2026-05-04T09:00:00.000Z";
 
@@ -114,8 +116,20 @@ const COMMON = {
   runnerLive: true,
   realPty: true,
   runnerStatus: { phase: "live", host: "child", sandboxed: true, restartAttempt: 0 },
-  gitnexus: { status: "idle" },
-  settings: { apiBase: "http://127.0.0.1:4000", apiTokenSet: false, pollIntervalMs: 5000 },
+  gitnexus: { status: "unknown" },
+  settings: {
+    apiBase: "http://127.0.0.1:4000",
+    apiTokenSet: false,
+    autoUpdate: true,
+    autoContinue: true,
+    fullAuto: false,
+    fullAutoVendors: [],
+    portPreviewEnabled: false,
+    attentionSoundEnabled: false,
+    telemetryEnabled: true,
+    presets: [...DEFAULT_DESKTOP_PRESETS],
+    crew: DEFAULT_CREW_CONFIG,
+  },
   profileHealth: "ok",
   profilePath: "/home/ada/.config/zova/settings.json",
   github: { configured: false, connected: false },
@@ -137,7 +151,7 @@ const COMMON = {
   auditEvents: [],
   activeReceipts: [],
   readiness: [],
-  readinessMeta: {},
+  readinessMeta: { state: "fresh", checkedAt: START, ageMs: 4000, error: null },
   preflight: {
     brainBoot: null,
     brainHealth: { state: "ok" },

@@ -1,0 +1,71 @@
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { useState } from "react";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { ChevronGlyph } from "../controls/icons.tsx";
+import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
+import { isActiveJob, paintJobStatus } from "../jobs/job-status.ts";
+import { useMinute } from "../jobs/use-minute.ts";
+import { readStored, writeStored } from "../storage.ts";
+import { VendorIcon } from "../vendors/vendor-icon.tsx";
+import "./mission-agent-rows.css";
+
+export interface MissionAgentRowsProps {
+  chatId: string;
+  state: Pick<DesktopState, "dispatchJobs" | "fleet">;
+  onOpenAgent: (agentId: string, jobId: string) => void;
+}
+
+/** Who works for a chat right now. Mount it with the chat's id as its key. */
+export function MissionAgentRows({ chatId, state, onOpenAgent }: MissionAgentRowsProps) {
+  const foldKey = `zova:mission-agents:collapsed:${chatId}`;
+  const [folded, setFolded] = useState(() => readStored(foldKey) === "true");
+  const jobs = state.dispatchJobs.filter((job) => job.chatId === chatId && isActiveJob(job));
+  if (jobs.length === 0) return null;
+
+  const toggle = () => {
+    setFolded(!folded);
+    writeStored(foldKey, String(!folded));
+  };
+  return (
+    <div className="mission-agents">
+      <button type="button" className="mission-agents-toggle" aria-expanded={!folded} onClick={toggle}>
+        <ChevronGlyph size={11} />
+        {jobs.length} agent{jobs.length === 1 ? "" : "s"}
+      </button>
+      {!folded &&
+        jobs.map((job) => (
+          <AgentRow key={job.id} job={job} onOpen={() => onOpenAgent(agentOf(job, state.fleet), job.id)} />
+        ))}
+    </div>
+  );
+}
+
+function AgentRow({ job, onOpen }: { job: DispatchJob; onOpen: () => void }) {
+  const now = useMinute();
+  const activity = job.currentActivity || (job.status === "queued" ? "Queued" : paintJobStatus("working").word);
+  return (
+    <button
+      type="button"
+      className="mission-agent-row"
+      aria-label={`Open ${job.vendor} agent, ${activity}`}
+      onClick={onOpen}
+    >
+      <VendorIcon vendor={job.vendor} />
+      <span className="mission-agent-activity" title={activity}>
+        {activity}
+      </span>
+      {job.waitingApproval && (
+        <span className="mission-agent-gate" role="img" aria-label="Waiting for approval">
+          ▲
+        </span>
+      )}
+      <time className="mission-agent-elapsed" title="Elapsed time">
+        {elapsedAgentTime(job.startedAt ?? job.createdAt, now)}
+      </time>
+    </button>
+  );
+}
+
+function agentOf(job: DispatchJob, fleet: DesktopState["fleet"]): string {
+  return job.agentId ?? fleet?.agents.find((agent) => agent.currentJobId === job.id)?.id ?? "";
+}
