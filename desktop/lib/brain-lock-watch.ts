@@ -1,0 +1,31 @@
+import type { BrainLockfile } from "@zova/client/lockfile";
+import { type BrainCoords, decideBrainCoordsApply, type SettingsProfile } from "./settings.ts";
+
+/** Empty tokens are left out, so that they don't replace the ones in use. */
+export function brainCoordsFromLock(lock: BrainLockfile): BrainCoords {
+  return {
+    base: `http://127.0.0.1:${lock.port}`,
+    ...(lock.token && { token: lock.token }),
+    ...(lock.agentToken && { agentToken: lock.agentToken }),
+  };
+}
+
+/** Turns a lockfile that changed under the running desktop into new coordinates. */
+export function createBrainLockWatch(options: {
+  readLock: () => BrainLockfile | undefined;
+  isAlive: (pid: number) => boolean;
+  current: () => SettingsProfile;
+  apply: (coords: BrainCoords) => void;
+}) {
+  return {
+    /** True when it applied coordinates. */
+    tick(): boolean {
+      const lock = options.readLock();
+      if (!lock || !options.isAlive(lock.pid)) return false;
+      const coords = brainCoordsFromLock(lock);
+      if (decideBrainCoordsApply({ current: options.current(), coords }).action !== "apply") return false;
+      options.apply(coords);
+      return true;
+    },
+  };
+}

@@ -1,0 +1,227 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { isProcessAlive, readLockfile } from "@zova/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BrainSupervisor, type BrainSupervisorOptions } from "./brain.ts";
+
+/**
+ * A brain as the supervisor sees one. "behaviour.json" in the data directory lists what each start does in turn,
+ * the last entry for all later ones; "starts.jsonl" keeps what each was started with.
+ */
+const STAND_IN = `
+const { appendFileSync, existsSync, readFileSync, rmSync, writeFileSync } = require("node:fs");
+const starts = existsSync("starts.jsonl") ? readFileSync("starts.jsonl", "utf8").trim().split("\\n").length : 0;
+appendFileSync("starts.jsonl", JSON.stringify({ pid: process.pid, recover: process.env.ZOVA_GRAPH_FORCE_RECOVER, database: process.env.DATABASE_URL }) + "\\n");
+const behaviours = JSON.parse(readFileSync("behaviour.json", "utf8"));
+const { exit, deaf, readyAfterMs = 0, runtime = { version: "1.0.0" } } = behaviours[Math.min(starts, behaviours.length - 1)];
+if (exit !== undefined) process.exit(exit);
+const readyAt = Date.now() + readyAfterMs;
+const server = require("node:http").createServer((request, response) => {
+  response.statusCode = Date.now() >= readyAt ? 200 : 503;
+  response.end(JSON.stringify({ status: "ok", runtime }));
+});
+server.listen(0, "127.0.0.1", () => {
+  const lock = { pid: process.pid, port: server.address().port, token: "operator-" + process.pid, agentToken: "agent" };
+  writeFileSync("brain.lock.json", JSON.stringify(lock));
+});
+process.on("SIGTERM", () => {
+  if (deaf) return;
+  rmSync("brain.lock.json", { force: true });
+  process.exit(0);
+});
+process.on("message", ({ type, incarnation }) => {
+  if (type === "zova.detach.request") process.send({ type: "zova.detach.ready", incarnation: "this-run" });
+  if (type === "zova.detach.commit") process.send({ type: "zova.detach.committed", incarnation });
+});
+`;
+
+let dataDir: string;
+let supervisors: BrainSupervisor[];
+let log: string[];
+
+beforeEach(() => {
+  dataDir = realpathSync(mkdtempSync(join(tmpdir(), "zova-brain-")));
+  mkdirSync(join(dataDir, "program"));
+  for (const file of ["index.js", "runtime-entry.js"]) writeFileSync(join(dataDir, "program", file), STAND_IN);
+  vi.stubEnv("ZOVA_BRAIN_ENTRY", join(dataDir, "program", "index.js"));
+  vi.stubEnv("DATABASE_URL", "postgres://mine");
+  supervisors = [];
+  log = [];
+});
+
+afterEach(async () => {
+  await Promise.all(supervisors.map((supervisor) => supervisor.stop()));
+  for (const { pid } of starts()) if (isProcessAlive(pid)) process.kill(pid, "SIGKILL");
+  vi.unstubAllEnvs();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+function behave(...behaviours: object[]): void {
+  writeFileSync(join(dataDir, "behaviour.json"), JSON.stringify(behaviours));
+}
+
+function supervise(options: Partial<BrainSupervisorOptions> = {}): BrainSupervisor {
+  const supervisor = new BrainSupervisor({ dataDir, appVersion: "1.0.0", onLog: (line) => log.push(line), ...options });
+  supervisors.push(supervisor);
+  return supervisor;
+}
+
+function starts(): { pid: number; recover?: string; database?: string }[] {
+  const file = join(dataDir, "starts.jsonl");
+  return existsSync(file)
+    ? readFileSync(file, "utf8")
+        .trim()
+        .split("\n")
+        .map((line) => JSON.parse(line))
+    : [];
+}
+
+const lockedPid = () => readLockfile(dataDir)?.pid ?? 0;
+
+test("starts a brain, which a second desktop adopts and leaves running", async () => {
+  behave({});
+  const first = supervise();
+  const coords = await first.start();
+  expect(coords).toEqual({
+    base: `http://127.0.0.1:${readLockfile(dataDir)?.port}`,
+    token: `operator-${lockedPid()}`,
+    agentToken: "agent",
+  });
+
+  const onFirstStart = vi.fn();
+  const second = supervise({ onFirstStart });
+  expect(await second.start()).toEqual(coords);
+  expect(onFirstStart.mock.calls).toEqual([[{ name: "brain.ready", durationBucket: "<1s" }]]);
+  const handle = await second.prepareDetach();
+  handle.forget();
+  expect(starts()).toEqual([{ pid: lockedPid() }]);
+  expect(isProcessAlive(lockedPid())).toBe(true);
+
+  const pid = lockedPid();
+  await first.stop();
+  expect(isProcessAlive(pid)).toBe(false);
+});
+
+test("brings back a brain that was killed, and has its graph rebuilt", async () => {
+  behave({});
+  const onChange = vi.fn();
+  await supervise({ onChange }).start();
+  const killed = lockedPid();
+  process.kill(killed, "SIGKILL");
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 5000);
+  expect(onChange.mock.calls[0]?.[0].token).toBe(`operator-${lockedPid()}`);
+  expect(starts()).toMatchObject([{ pid: killed }, { recover: "1" }]);
+});
+
+test("goes on trying with longer pauses, and adopts the brain that kept the directory busy", async () => {
+  behave({ exit: 1 }, { exit: 75 }, {});
+  const onChange = vi.fn();
+  const onFirstStart = vi.fn();
+  const onStatus = vi.fn();
+  expect(await supervise({ onChange, onFirstStart, onStatus }).start()).toBeUndefined();
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 8000);
+  expect(log.filter((line) => line.startsWith("restarting"))).toEqual([
+    "restarting brain in 1000ms (attempt 1)",
+    "restarting brain in 2000ms (attempt 2)",
+  ]);
+  expect(log).toContainEqual(expect.stringContaining("another brain owns this data dir"));
+  expect(onFirstStart.mock.calls).toEqual([[{ name: "brain.failed", class: "exit_nonzero" }]]);
+  expect(onStatus).toHaveBeenCalledWith({
+    state: "unavailable",
+    detail: "the brain exited — ZOVA is restarting it; check the brain log if this repeats",
+  });
+});
+
+test("a program that can't be executed is one more failed start", async () => {
+  behave({});
+  const { execPath } = process;
+  process.execPath = join(dataDir, "missing");
+  try {
+    expect(await supervise().start()).toBeUndefined();
+  } finally {
+    process.execPath = execPath;
+  }
+  expect(log).toContainEqual(expect.stringContaining("ENOENT"));
+  await vi.waitFor(() => expect(lockedPid()).toBeGreaterThan(0), 5000);
+});
+
+test("a log that isn't private keeps the brain from starting, until it is", async () => {
+  behave({});
+  const logs = join(dataDir, "logs");
+  writeFileSync(logs, "in the way");
+  await expect(supervise().start()).rejects.toThrow("runtime_log_unavailable");
+  rmSync(logs);
+  await vi.waitFor(() => expect(lockedPid()).toBeGreaterThan(0), 5000);
+});
+
+test("ignores the lockfile of a dead brain, whoever answers at its port now", async () => {
+  behave({});
+  const stranger = vi.fn();
+  const server = createServer((request, response) => {
+    stranger(request.headers);
+    response.end("{}");
+  }).listen(0, "127.0.0.1");
+  await new Promise((resolve) => server.once("listening", resolve));
+  const { port } = server.address() as AddressInfo;
+  writeFileSync(join(dataDir, "brain.lock.json"), JSON.stringify({ pid: 2 ** 22 + 1, port, token: "old" }));
+  const coords = await supervise().start();
+  server.close();
+  expect(coords?.base).not.toBe(`http://127.0.0.1:${port}`);
+  expect(stranger).not.toHaveBeenCalled();
+});
+
+test("replaces the brain of a program that was replaced", async () => {
+  behave({ runtime: { bundleState: "replaced" } }, {});
+  await supervise().start();
+  const old = lockedPid();
+  const coords = await supervise().start();
+  expect(log).toContain("refused to adopt running brain: bundle replaced");
+  expect(isProcessAlive(old)).toBe(false);
+  expect(coords?.token).toBe(`operator-${lockedPid()}`);
+});
+
+test("a stop ends a brain that doesn't listen, and says so", async () => {
+  behave({ deaf: true });
+  const supervisor = supervise();
+  await supervisor.start();
+  const pid = lockedPid();
+  supervisor.prepareStop();
+  await supervisor.stop();
+  expect(isProcessAlive(pid)).toBe(false);
+  expect(log).toContain(`brain (pid ${pid}) did not stop within 5s — ended it by force`);
+});
+
+test("hands its brain over, and takes a refused quit back", async () => {
+  behave({});
+  const supervisor = supervise();
+  await supervisor.start();
+  const isSameBrain = supervisor.captureRuntimeIdentity();
+  supervisor.prepareStop();
+  supervisor.resumeSupervision();
+  expect(isSameBrain()).toBe(true);
+
+  const handle = await supervisor.prepareDetach();
+  expect(() => handle.forget()).toThrow("runtime_detach_unavailable");
+  await handle.commit();
+  handle.forget();
+  await supervisor.stop();
+  expect(isProcessAlive(lockedPid())).toBe(true);
+});
+
+test("watches a slow brain on after a refused quit, and takes it when it is ready", async () => {
+  behave({ readyAfterMs: 3000 });
+  const onChange = vi.fn();
+  const onStatus = vi.fn();
+  const supervisor = supervise({ onChange, onStatus });
+  const started = supervisor.start();
+  await vi.waitFor(() => expect(lockedPid()).toBeGreaterThan(0), 5000);
+  supervisor.prepareStop();
+  expect(await started).toBeUndefined();
+  supervisor.resumeSupervision();
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 8000);
+  const detail = "listening, replaying memory and opening the graph";
+  expect(onStatus).toHaveBeenCalledWith(expect.objectContaining({ state: "booting", detail }));
+});
