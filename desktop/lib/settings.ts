@@ -1,5 +1,6 @@
 import { isLoopbackApiBase } from "@zova/client/loopback";
 import type { SettingsFields } from "@zova/client/settings-file";
+import type { GitHubCredential } from "@zova/contracts/github/github-credential";
 import { type CrewConfig, DEFAULT_CREW_CONFIG, normalizeCrewConfig } from "../shared/crew-config.ts";
 import type { RendererSettings } from "../shared/desktop-state.ts";
 import { FLEET_VENDORS, isGlobalStandingConsent } from "../shared/fleet.ts";
@@ -33,14 +34,6 @@ export interface SettingsProfile {
 }
 
 const MIN_POLL_INTERVAL_MS = 1000;
-
-export interface GitHubCredential {
-  accessToken: string;
-  refreshToken?: string;
-  expiresAt?: string;
-  refreshExpiresAt?: string;
-  login: string;
-}
 
 export const DEFAULT_SETTINGS: Readonly<SettingsProfile> = {
   apiBase: process.env.ZOVA_API_BASE?.trim() || "http://localhost:4000",
