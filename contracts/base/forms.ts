@@ -15,6 +15,11 @@ export function trimmedText(max: number) {
   return z.string().trim().min(1).max(max);
 }
 
+export function hasAsciiControl(text: string): boolean {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
+  return /[\u0000-\u001f\u007f]/.test(text);
+}
+
 export function hasControlCharacter(text: string): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
   return /[\u0000-\u001f\u007f-\u009f]/.test(text);
@@ -51,11 +56,7 @@ export function typedId(label: string, max = 256) {
     .max(max)
     .regex(/^[A-Za-z0-9][A-Za-z0-9._:@-]*$/, `${label} must use the bounded identifier alphabet`)
     .refine((id) => id === id.trim(), `${label} may not have edge whitespace`)
-    .refine(
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
-      (id) => !/[\u0000-\u001f\u007f]/.test(id),
-      `${label} may not contain control characters`,
-    )
+    .refine((id) => !hasAsciiControl(id), `${label} may not contain control characters`)
     .refine(
       (id) => !credentialShapes.some((shape) => shape.test(id)),
       `${label} may not contain a credential-shaped substring`,

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { addIssue, BareDigest } from "../base/forms.ts";
+import { addIssue, BareDigest, valuesAreUnique } from "../base/forms.ts";
 import { AGENT_POSTURES, PostureId } from "../tools/posture-registry.ts";
 
 export const CREW_LAUNCH_MAX_SEATS = 64;
@@ -140,7 +140,7 @@ export function crewLaunchBlockers({ seats, topology, refusals }: LaunchFacts): 
 
 /** What the operator confirms before a crew starts. */
 export const CrewLaunchPreview = launchPreview.superRefine((preview, context) => {
-  if (new Set(preview.seats.map(({ seatId }) => seatId)).size !== preview.seats.length) {
+  if (!valuesAreUnique(preview.seats.map(({ seatId }) => seatId))) {
     addIssue(context, ["seats"], "seat ids must be unique");
   }
   if (preview.startable && crewLaunchBlockers(preview).length > 0) {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { hasDotSegment } from "../base/dot-segments.ts";
 import { addIssue, OffsetTimestamp, trimmedText, UtcTimestamp } from "../base/forms.ts";
 import { PROPAGATABLE_TOOLS } from "../tools/tiers.ts";
 import {
@@ -16,10 +17,7 @@ const text = z.string().min(1);
 const credential = z.string().min(32).max(512);
 const jobId = trimmedText(128);
 
-const workspacePath = trimmedText(4096).refine(
-  (path) => !path.split(/[/\\]+/).some((segment) => segment === "." || segment === ".."),
-  "workspace paths must be canonical",
-);
+const workspacePath = trimmedText(4096).refine((path) => !hasDotSegment(path), "workspace paths must be canonical");
 
 function upTo(max: number, min = 1) {
   return z.int().min(min).max(max);

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { addIssue, BareDigest, OffsetTimestamp, opaqueId } from "../base/forms.ts";
+import { addIssue, BareDigest, hasAsciiControl, OffsetTimestamp, opaqueId } from "../base/forms.ts";
 import { RepositoryName } from "../graph/code-coordinates.ts";
 import { MemoryAdmissionLabel } from "../memory/admission-label.ts";
 import { MemoryNoteKind } from "../memory/note-kind.ts";
@@ -29,11 +29,7 @@ export const CoordinatePath = z
   .max(512)
   .refine((path) => !path.startsWith("/"), "Coordinate must be relative")
   .refine((path) => !path.split(/[\\/]/).includes(".."), "Coordinate may not traverse above its repository")
-  .refine(
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
-    (path) => !/[\u0000-\u001f\u007f]/.test(path),
-    "Coordinate may not contain control characters",
-  );
+  .refine((path) => !hasAsciiControl(path), "Coordinate may not contain control characters");
 
 /** What the code graph said about a change, at one commit. */
 export const ImpactClaim = z.strictObject({

@@ -1,6 +1,14 @@
 import { z } from "zod";
 import { compareCodeUnits } from "../base/canonical-json.ts";
-import { addIssue, BareDigest, trimmedText, UtcTimestamp, uniqueBoundedArray, valuesAreUnique } from "../base/forms.ts";
+import {
+  addIssue,
+  BareDigest,
+  hasAsciiControl,
+  trimmedText,
+  UtcTimestamp,
+  uniqueBoundedArray,
+  valuesAreUnique,
+} from "../base/forms.ts";
 import { PermissionMode, SandboxMode } from "../vendors/lane-profile.ts";
 import { CrewRole, RoleAuthority, roleCatalog, writeToolNames } from "./crew-role.ts";
 import { RuntimeCapability } from "./runtime-capability.ts";
@@ -19,10 +27,7 @@ export const ROLE_CONTRACT_LIST_LIMIT = 128;
 const ContractId = trimmedText(128).regex(/^[A-Za-z0-9][A-Za-z0-9._:-]*$/);
 const ContractVersion = z.int().min(1);
 
-const DeniedTool = trimmedText(256).refine(
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
-  (name) => !/[\u0000-\u001f\u007f]/.test(name),
-);
+const DeniedTool = trimmedText(256).refine((name) => !hasAsciiControl(name));
 
 const BudgetHooks = z
   .strictObject({ maxUsdPerJob: z.number().min(0).optional(), maxTokensPerJob: z.int().min(1).optional() })
