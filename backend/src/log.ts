@@ -1,4 +1,5 @@
 import { hostname } from "node:os";
+import { redact } from "@zova/core/redact";
 
 const levels = { debug: 20, info: 30, warn: 40, error: 50, fatal: 60 } as const;
 const secrets = new Set<string>();
@@ -7,12 +8,12 @@ let print = (line: string): void => void process.stdout.write(line);
 
 /** One JSON object a line on the standard output. */
 export function log(level: keyof typeof levels, message: string): void {
-  let msg = message;
-  for (const secret of secrets) msg = msg.replaceAll(secret, "[hidden]");
+  let msg = redact(message);
+  for (const secret of secrets) msg = msg.replaceAll(secret, "[redacted]");
   print(`${JSON.stringify({ level: levels[level], time: Date.now(), pid: process.pid, hostname: host, msg, v: 1 })}\n`);
 }
 
-/** Keeps a value out of every later line, wherever it comes from. */
+/** Keeps a value out of every later line that nobody could recognise as a secret by its form. */
 export function hideFromLog(secret: string): void {
   secrets.add(secret);
 }

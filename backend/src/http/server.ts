@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { type OperationName, operations } from "@zova/client/operations";
 import type { Operation } from "@zova/client/operations/operation";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
@@ -28,7 +29,7 @@ export function createServer(store: Store, tokens: TokenDigests): Server {
   const app = Fastify({
     bodyLimit: 1024 * 1024,
     exposeHeadRoutes: false,
-    forceCloseConnections: "idle",
+    forceCloseConnections: true,
     return503OnClosing: false,
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1000 },
   });
@@ -51,9 +52,9 @@ export function createServer(store: Store, tokens: TokenDigests): Server {
     close: async () => {
       closing = true;
       for (const call of open) call.abort();
-      const timer = setTimeout(() => app.server.closeAllConnections(), CLOSE_WITHIN_MS);
+      const latest = performance.now() + CLOSE_WITHIN_MS;
+      while (open.size > 0 && performance.now() < latest) await sleep(10);
       await app.close();
-      clearTimeout(timer);
     },
   };
 }

@@ -40,11 +40,11 @@ function createCall(fetcher: typeof fetch, start: Coordinates, rebase: Rebase | 
       const refused = error instanceof ZovaApiHttpError;
       if (refused && error.status !== 401) throw error;
       const now = await rebase?.();
-      if (!now) throw error;
-      coordinates = { baseUrl: now.baseUrl, apiToken: now.apiToken ?? used.apiToken };
+      if (now) coordinates = { baseUrl: now.baseUrl, apiToken: now.apiToken ?? used.apiToken };
       const moved = coordinates.baseUrl !== used.baseUrl || coordinates.apiToken !== used.apiToken;
-      // A request that was refused had no effect; one that got no answer may have had.
-      if (!moved || !(refused || isRepeatable(row))) throw error;
+      // What was refused had no effect, but only another token helps. What got no answer may have had one.
+      const helps = refused ? moved : isRepeatable(row) && (moved || (error as Error).name !== "TimeoutError");
+      if (!helps) throw error;
       return requestOperation(fetcher, coordinates, row, input);
     }
   }
@@ -71,8 +71,7 @@ export async function requestOperation(
   row: Operation,
   input: Record<string, unknown>,
 ): Promise<unknown> {
-  if (!isLoopbackApiBase(baseUrl))
-    throw new Error(`Refusing to send a token to ${baseUrl}: the brain is on this machine.`);
+  if (!isLoopbackApiBase(baseUrl)) throw new Error(`The brain is on this machine: ${baseUrl} gets no token.`);
   const rest = { ...input };
   const path = row.path.replace(/:(\w+)/g, (_, name: string) => {
     delete rest[name];

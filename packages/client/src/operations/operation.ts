@@ -52,11 +52,14 @@ type Leading<I, Names extends readonly string[]> = Names extends readonly [infer
     ? [I[Name & keyof I]?, ...Leading<I, More>]
     : [I[Name & keyof I], ...Leading<I, More>]
   : [];
-type Arguments<O extends Operation> = keyof Rest<O> extends never
-  ? Leading<Input<O>, O["args"]>
-  : Partial<Rest<O>> extends Rest<O>
-    ? [...Leading<Input<O>, O["args"]>, Rest<O>?]
-    : [...Leading<Input<O>, O["args"]>, Rest<O>];
+/** An empty record's type has every name for a key. */
+type IsEmpty<T> = string extends keyof T ? true : keyof T extends never ? true : false;
+type Arguments<O extends Operation> =
+  IsEmpty<Rest<O>> extends true
+    ? Leading<Input<O>, O["args"]>
+    : Partial<Rest<O>> extends Rest<O>
+      ? [...Leading<Input<O>, O["args"]>, Rest<O>?]
+      : [...Leading<Input<O>, O["args"]>, Rest<O>];
 type Picked<O extends Operation> = [NonNullable<O["pick"]>] extends [never]
   ? z.output<O["answer"]>
   : z.output<O["answer"]>[NonNullable<O["pick"]> & keyof z.output<O["answer"]>];

@@ -1,0 +1,106 @@
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ZovaApiClient } from "@zova/client/api-client";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { digestOf } from "./http/authenticate.ts";
+import { printLogTo } from "./log.ts";
+import { type Brain, startBrain } from "./start/start-brain.ts";
+import type { TimeSource } from "./storage/clock.ts";
+import type { Store } from "./storage/store.ts";
+
+export interface TestBrain extends Brain {
+  dataDir: string;
+  /** An existing folder for chats. */
+  workspace: string;
+  baseUrl: string;
+  /** What the brain logged. */
+  log: string[];
+  operator: ZovaApiClient;
+  /** The installation's agent token, without a runner's lease. */
+  agent: ZovaApiClient;
+  clientOf(token: string): ZovaApiClient;
+  /** Stops the brain and starts it anew on the same data. */
+  restart(): Promise<TestBrain>;
+}
+
+/** A whole brain over real HTTP, on a directory that goes with it. */
+export async function startTestBrain(time?: TimeSource): Promise<TestBrain> {
+  return startOn(await makeDataDir(), time);
+}
+
+/** A new data directory with a port of its own, so that brains of other tests don't take it during a restart. */
+export async function makeDataDir(): Promise<string> {
+  const dataDir = mkdtempSync(join(tmpdir(), "zova-brain-"));
+  mkdirSync(join(dataDir, "workspace"));
+  const probe = createServer().listen(0, "127.0.0.1");
+  await once(probe, "listening");
+  writeFileSync(join(dataDir, "brain.port"), String((probe.address() as AddressInfo).port));
+  probe.close();
+  await once(probe, "close");
+  return dataDir;
+}
+
+async function startOn(dataDir: string, time: TimeSource | undefined): Promise<TestBrain> {
+  const log: string[] = [];
+  printLogTo((line) => log.push(line));
+  const brain = await startBrain(dataDir, time);
+  const baseUrl = `http://127.0.0.1:${brain.port}`;
+  const clientOf = (token: string) => new ZovaApiClient(baseUrl, fetch, token);
+  return {
+    ...brain,
+    dataDir,
+    workspace: join(dataDir, "workspace"),
+    baseUrl,
+    log,
+    operator: clientOf(brain.token),
+    agent: clientOf(brain.agentToken),
+    clientOf,
+    stop: async () => {
+      await brain.stop();
+      rmSync(dataDir, { recursive: true, force: true });
+    },
+    restart: async () => {
+      await brain.stop();
+      return startOn(dataDir, time);
+    },
+  };
+}
+
+export interface SeededJob {
+  chatId: string;
+  taskId?: string;
+  mode?: string;
+  parentJobId?: string;
+  status?: DispatchJob["status"];
+  vendor?: string;
+}
+
+/** A job as it stands in the database, and the token of its agent. */
+export function seedJob(store: Store, job: SeededJob): { jobId: string; token: string } {
+  const { chatId, taskId = chatId, mode = "worker", parentJobId, status = "running", vendor = "codex" } = job;
+  return store.write(() => {
+    const id = store.newId();
+    const token = `job-token-${id}`;
+    const now = store.now();
+    store.insert("dispatch_jobs", {
+      id,
+      chat_id: chatId,
+      task_id: taskId,
+      parent_job_id: parentJobId ?? null,
+      root_job_id: parentJobId ?? id,
+      depth: parentJobId ? 1 : 0,
+      kind: "oneshot",
+      capability_mode: mode,
+      vendor,
+      lane_id: vendor,
+      brief: "GOAL: say hello",
+      status,
+      created_at: now,
+    });
+    store.insert("job_tokens", { digest: digestOf(token), job_id: id, created_at: now });
+    return { jobId: id, token };
+  });
+}
