@@ -30,6 +30,7 @@ export const runnerRuntimeOperations = {
     access: "operator",
     args: [],
     bodyLimit,
+    timeoutMs: 3000,
     input: z.strictObject({ host: RunnerHost, lease: RunnerLeaseToken }),
     answer: Done,
   }),
