@@ -1,7 +1,6 @@
-import { type ReactNode, useId, useRef } from "react";
+import { type ReactNode, useId } from "react";
 import { cn } from "./cn.ts";
-import { showInTopLayer } from "./top-layer.ts";
-import { useModal } from "./use-modal.ts";
+import { Modal } from "./modal.tsx";
 
 export interface DialogProps {
   open: boolean;
@@ -14,51 +13,29 @@ export interface DialogProps {
   className?: string;
 }
 
-export function Dialog({ open, ...rest }: DialogProps) {
-  return open && <OpenDialog {...rest} />;
-}
-
-function OpenDialog(props: Omit<DialogProps, "open">) {
-  const { onClose, title, description, children, footer, variant, className } = props;
-  const surface = useRef<HTMLElement>(null);
+export function Dialog({ open, onClose, title, description, children, footer, variant, className }: DialogProps) {
   const titleId = useId();
   const descriptionId = useId();
-  useModal(surface, onClose);
-
+  if (!open) return null;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does by keyboard what a press beside the dialog does.
-    <div
-      ref={showInTopLayer}
-      popover="manual"
-      role="presentation"
-      className="ui-dialog-scrim"
-      onMouseDown={(event) => {
-        if (event.target === event.currentTarget) onClose();
-      }}
+    <Modal
+      onClose={onClose}
+      aria-labelledby={titleId}
+      aria-describedby={description ? descriptionId : undefined}
+      className={cn("ui-dialog", variant === "sheet" && "ui-dialog--sheet", className)}
     >
-      <section
-        ref={surface}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={titleId}
-        aria-describedby={description ? descriptionId : undefined}
-        className={cn("glass-surface ui-dialog", variant === "sheet" && "ui-dialog--sheet", className)}
-        data-material="sheet"
-        tabIndex={-1}
-      >
-        <header className="ui-dialog__head">
-          <h2 id={titleId} className="ui-dialog__title">
-            {title}
-          </h2>
-          {description && (
-            <p id={descriptionId} className="ui-dialog__description">
-              {description}
-            </p>
-          )}
-        </header>
-        {children && <div className="ui-dialog__body">{children}</div>}
-        {footer && <footer className="ui-dialog__footer">{footer}</footer>}
-      </section>
-    </div>
+      <header className="ui-dialog__head">
+        <h2 id={titleId} className="ui-dialog__title">
+          {title}
+        </h2>
+        {description && (
+          <p id={descriptionId} className="ui-dialog__description">
+            {description}
+          </p>
+        )}
+      </header>
+      {children && <div className="ui-dialog__body">{children}</div>}
+      {footer && <footer className="ui-dialog__footer">{footer}</footer>}
+    </Modal>
   );
 }

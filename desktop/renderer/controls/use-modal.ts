@@ -5,7 +5,7 @@ import { tabbables } from "./tabbables.ts";
 // Only the modal on top answers the keyboard.
 const openModals: HTMLElement[] = [];
 
-/** Takes the focus, keeps it inside, closes on Escape, and gives the focus back at the end. */
+/** Takes the focus (to the control marked `data-autofocus`, else to the first), keeps it inside, closes on Escape, and gives the focus back at the end. */
 export function useModal(surface: RefObject<HTMLElement | null>, onClose: () => void): void {
   const latestClose = useRef(onClose);
   useLayoutEffect(() => {
@@ -17,7 +17,8 @@ export function useModal(surface: RefObject<HTMLElement | null>, onClose: () => 
     if (!element) return;
     const before = document.activeElement;
     openModals.push(element);
-    (tabbables(element)[0] ?? element).focus();
+    const stops = tabbables(element);
+    (stops.find((stop) => "autofocus" in stop.dataset) ?? stops[0] ?? element).focus();
 
     const hasKeyboard = () =>
       openModals.at(-1) === element && !element.querySelector('.ui-popover, [role="menu"]:not([hidden])');

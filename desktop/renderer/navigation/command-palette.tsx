@@ -2,8 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { IconSearch } from "../controls/icons.tsx";
 import { isComposing } from "../controls/keyboard.ts";
-import { showInTopLayer } from "../controls/top-layer.ts";
-import { useModal } from "../controls/use-modal.ts";
+import { Modal } from "../controls/modal.tsx";
 import { matchingCommands } from "./matching-commands.ts";
 import { shortcutKey } from "./shortcut-catalog.ts";
 import "./command-palette.css";
@@ -29,12 +28,10 @@ export function CommandPalette({ open, ...rest }: CommandPaletteProps) {
 }
 
 function OpenPalette({ commands, onOpenShortcuts, onClose }: Omit<CommandPaletteProps, "open">) {
-  const surface = useRef<HTMLElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const listId = useId();
   const [query, setQuery] = useState("");
   const [selected, setSelected] = useState(0);
-  useModal(surface, onClose);
 
   const items = matchingCommands(commands, query, onOpenShortcuts);
   // The list may have shrunk under the selection.
@@ -63,62 +60,48 @@ function OpenPalette({ commands, onOpenShortcuts, onClose }: Omit<CommandPalette
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does by keyboard what a press beside the palette does.
-    <div
-      ref={showInTopLayer}
-      popover="manual"
-      role="presentation"
-      className="ui-dialog-scrim command-palette-scrim"
-      onMouseDown={(event) => {
-        if (event.target === event.currentTarget) onClose();
-      }}
+    <Modal
+      onClose={onClose}
+      scrimClassName="command-palette-scrim"
+      className="command-palette"
+      aria-label="Command palette"
+      onKeyDown={onKeyDown}
     >
-      <section
-        ref={surface}
-        role="dialog"
-        aria-modal="true"
-        aria-label="Command palette"
-        className="glass-surface command-palette"
-        data-material="sheet"
-        tabIndex={-1}
-        onKeyDown={onKeyDown}
-      >
-        <div className="command-palette-field">
-          <IconSearch size={16} />
-          <input
-            role="combobox"
-            aria-label="Command palette filter"
-            aria-expanded="true"
-            aria-controls={listId}
-            aria-activedescendant={items[at] && `cmd-${items[at].id}`}
-            placeholder="Type a command…"
-            spellCheck={false}
-            value={query}
-            onChange={(event) => {
-              setQuery(event.target.value);
-              setSelected(0);
-            }}
-          />
-        </div>
-        <div ref={list} id={listId} role="listbox" aria-label="Commands" className="command-palette-list" tabIndex={-1}>
-          {items.map((command, index) => (
-            // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the filter keeps the focus and takes the keys.
-            <div
-              key={command.id}
-              id={`cmd-${command.id}`}
-              role="option"
-              aria-selected={index === at}
-              className="command-palette-item"
-              onPointerMove={() => setSelected(index)}
-              onClick={() => run(command)}
-            >
-              <span className="command-palette-label">{command.label}</span>
-              {command.hint && <kbd className="ui-kbd">{command.hint}</kbd>}
-            </div>
-          ))}
-        </div>
-        {items.length === 0 && <p className="command-palette-empty">No matching command.</p>}
-      </section>
-    </div>
+      <div className="command-palette-field">
+        <IconSearch size={16} />
+        <input
+          role="combobox"
+          aria-label="Command palette filter"
+          aria-expanded="true"
+          aria-controls={listId}
+          aria-activedescendant={items[at] && `cmd-${items[at].id}`}
+          placeholder="Type a command…"
+          spellCheck={false}
+          value={query}
+          onChange={(event) => {
+            setQuery(event.target.value);
+            setSelected(0);
+          }}
+        />
+      </div>
+      <div ref={list} id={listId} role="listbox" aria-label="Commands" className="command-palette-list" tabIndex={-1}>
+        {items.map((command, index) => (
+          // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the filter keeps the focus and takes the keys.
+          <div
+            key={command.id}
+            id={`cmd-${command.id}`}
+            role="option"
+            aria-selected={index === at}
+            className="command-palette-item"
+            onPointerMove={() => setSelected(index)}
+            onClick={() => run(command)}
+          >
+            <span className="command-palette-label">{command.label}</span>
+            {command.hint && <kbd className="ui-kbd">{command.hint}</kbd>}
+          </div>
+        ))}
+      </div>
+      {items.length === 0 && <p className="command-palette-empty">No matching command.</p>}
+    </Modal>
   );
 }

@@ -74,25 +74,32 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
   // Opened by the focus: the pointer's leaving doesn't close it.
   const pinned = useRef(false);
   const enabled = useRef(!disabled);
+  const latest = useRef<Shown>(null);
+  // The focus that returns to the row must not open its card again.
+  const givingBack = useRef(false);
 
   const actions = useMemo(() => {
     const later = (action: () => void, delay: number) => {
       clearTimeout(timer.current);
       timer.current = setTimeout(action, delay);
     };
-    const show = (next: Shown) => {
+    const change = (next: Shown | null) => {
       clearTimeout(timer.current);
-      if (enabled.current && next.anchor.isConnected) setShown(next);
+      latest.current = next;
+      setShown(next);
+    };
+    const show = (next: Shown) => {
+      if (enabled.current && next.anchor.isConnected) change(next);
     };
     const hide = () => {
-      clearTimeout(timer.current);
+      const anchor = latest.current?.anchor;
+      const heldFocus = card.current?.contains(document.activeElement);
       pinned.current = false;
-      setShown((last) => {
-        if (last?.anchor.isConnected && card.current?.contains(document.activeElement)) {
-          last.anchor.focus({ preventScroll: true });
-        }
-        return null;
-      });
+      change(null);
+      if (!heldFocus || !anchor?.isConnected) return;
+      givingBack.current = true;
+      anchor.focus({ preventScroll: true });
+      givingBack.current = false;
     };
     const leave = () => {
       clearTimeout(timer.current);
@@ -102,7 +109,7 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
       onPointerEnter: ({ currentTarget: anchor }) => later(() => show({ record, anchor }), SHOW_AFTER_MS),
       onPointerLeave: leave,
       onFocus({ currentTarget: anchor, target }) {
-        if (!isFocusVisible(target)) return;
+        if (givingBack.current || !isFocusVisible(target)) return;
         pinned.current = true;
         show({ record, anchor });
       },

@@ -61,11 +61,14 @@ export function useSidebarWidth(fallback: number, limits: WidthLimits) {
     let from = { x: event.clientX, width: latest.current.width };
     endDrag.current = followPointer(
       (x) => {
-        const before = latest.current.width;
-        commit(resizeSidebar(latest.current, from.width + x - from.x, limits));
-        const { width } = latest.current;
-        // Once it folds or unfolds, the drag goes on from there.
-        if ((before === ICON_RAIL_WIDTH) !== (width === ICON_RAIL_WIDTH)) from = { x, width };
+        const before = latest.current;
+        const next = resizeSidebar(before, from.width + x - from.x, limits);
+        const folds = next.width === ICON_RAIL_WIDTH && before.width !== ICON_RAIL_WIDTH;
+        const unfolds = next.width !== ICON_RAIL_WIDTH && before.width === ICON_RAIL_WIDTH;
+        // Unfolding restores the width from before the drag, not the narrowest one that it passed.
+        commit(folds ? { ...next, expanded: from.width } : next);
+        // The drag goes on from the new width.
+        if (folds || unfolds) from = { x, width: next.width };
       },
       () => {
         endDrag.current = undefined;

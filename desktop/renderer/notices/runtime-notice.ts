@@ -1,0 +1,12 @@
+/** A line above the workspace. Folded away, it stays in the status bar. */
+export interface RuntimeNotice {
+  id: string;
+  tone: "info" | "warning" | "error";
+  text: string;
+  action?: RuntimeNoticeAction;
+}
+
+export interface RuntimeNoticeAction {
+  kind: "open-status" | "open-settings" | "reindex";
+  label: string;
+}
