@@ -16,6 +16,8 @@ export interface ChromiumOptions {
 export interface ChromiumPage {
   readonly session: Session;
   readonly targetId: string;
+  /** Where the window opened; it keeps its name from there. */
+  readonly address: string;
   readonly closed: Emitter<void>;
   readonly crashed: Emitter<PageEnd>;
 }
@@ -29,6 +31,8 @@ export interface Chromium {
   readonly browser: Session;
   /** Opens a page of ours. */
   openPage(): Promise<ChromiumPage>;
+  /** The page that `openPage` will answer next, opened ahead. */
+  nextPage(): Promise<ChromiumPage>;
   /** Opens a page for a foreign address, with storage and cookies of its own. */
   openForeignPage(url: string): Promise<ChromiumPage>;
   onEnd(listener: (reason: string) => void): void;
@@ -37,6 +41,7 @@ export interface Chromium {
 
 const OPEN_LIMIT_MS = 15_000;
 const CLOSE_LIMIT_MS = 3000;
+const UNUSED_LIMIT_MS = 3000;
 
 export function startChromium(options: ChromiumOptions): Chromium {
   const { file, profileDir, headless } = options;
@@ -60,7 +65,13 @@ export function startChromium(options: ChromiumOptions): Chromium {
     const session = pipe.session(sessionId);
     const accept = type === "page" ? expected.get(url) : undefined;
     if (accept) {
-      const page = { session, targetId, closed: createEmitter<void>(), crashed: createEmitter<PageEnd>() };
+      const page = {
+        session,
+        targetId,
+        address: url,
+        closed: createEmitter<void>(),
+        crashed: createEmitter<PageEnd>(),
+      };
       pages.set(targetId, page);
       return accept(page);
     }
@@ -103,6 +114,19 @@ export function startChromium(options: ChromiumOptions): Chromium {
     return new Promise((resolve, reject) => messenger.once("spawn", resolve).once("error", reject));
   };
 
+  let next: Promise<ChromiumPage> | undefined;
+  const nextPage = (): Promise<ChromiumPage> => {
+    if (next) return next;
+    const page = open(`${PAGE_ORIGIN}/window-${++lastWindow}`, null);
+    next = page;
+    setTimeout(async () => {
+      if (next !== page) return;
+      next = undefined;
+      browser.tell("Target.closeTarget", { targetId: (await page).targetId });
+    }, UNUSED_LIMIT_MS).unref();
+    return page;
+  };
+
   browser.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
   browser.tell("Target.setDiscoverTargets", { discover: true });
   browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
@@ -111,7 +135,12 @@ export function startChromium(options: ChromiumOptions): Chromium {
 
   return {
     browser,
-    openPage: () => open(`${PAGE_ORIGIN}/window-${++lastWindow}`, null),
+    openPage() {
+      const page = nextPage();
+      next = undefined;
+      return page;
+    },
+    nextPage,
     openForeignPage: (url) => open(`${url}#window-${++lastWindow}`, "Preview"),
     onEnd: (listener) => void ended.then(listener),
     async close() {
@@ -149,7 +178,7 @@ function startArguments({ profileDir, headless }: ChromiumOptions): string[] {
     "--disable-renderer-backgrounding",
     // WebGL for terminals where there is no graphics card; a real one stays first choice.
     "--enable-unsafe-swiftshader",
-    ...(headless ? ["--headless"] : []),
+    ...(headless ? ["--headless", "--screen-info={1920x1080}"] : []),
     ...rootFlags(),
   ];
 }

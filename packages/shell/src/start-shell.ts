@@ -48,7 +48,15 @@ export async function startShell(options: StartOptions): Promise<Shell> {
 
   let chromium = start();
   const requests = createRequests(log);
-  const home = { headless, pageDir: realpathSync(options.pageDir), bridgeSource: options.bridgeSource, requests, log };
+  const desktop = joinDesktop(!headless, log);
+  const home = {
+    headless,
+    pageDir: realpathSync(options.pageDir),
+    bridgeSource: options.bridgeSource,
+    requests,
+    desktop,
+    log,
+  };
 
   const open = async (windowOptions: WindowOptions | PreviewOptions): Promise<OwnWindow> => {
     const window = createWindow(home, ++lastWindow, windowOptions);
@@ -58,10 +66,14 @@ export async function startShell(options: StartOptions): Promise<Shell> {
     return window;
   };
 
-  const desktop = joinDesktop(!headless, log);
-
   const displays = async (): Promise<Display[]> => {
-    return [];
+    const page = windows.find((window) => !window.closed)?.session ?? (await chromium.nextPage()).session;
+    const { screenInfos } = await page.send("Emulation.getScreenInfos");
+    return screenInfos.map((screen) => ({
+      id: screen.id,
+      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+      primary: screen.isPrimary,
+    }));
   };
 
   const windowToAskIn = (parent?: ShellWindow): OwnWindow | undefined => {

@@ -2,6 +2,7 @@ import { type Bridge, installBridge } from "./bridge.ts";
 import type { Chromium, ChromiumPage } from "./chromium.ts";
 import type { Session } from "./chromium-pipe.ts";
 import { readConsole } from "./console-lines.ts";
+import type { Desktop } from "./desktop/desktop.ts";
 import { holdToAddress } from "./hold-to-address.ts";
 import { PAGE_ORIGIN } from "./page/page-script.ts";
 import { type Placement, placementOf } from "./placement.ts";
@@ -16,6 +17,7 @@ export interface WindowHome {
   pageDir: string;
   bridgeSource: string;
   requests: Requests;
+  desktop: Desktop;
   log(line: string): void;
 }
 
@@ -34,6 +36,7 @@ export interface Tab {
   /** None in a preview. */
   readonly bridge: Bridge | null;
   load(): Promise<void>;
+  reload(): Promise<void>;
   destroy(): Promise<void>;
   /** Its Chromium has ended. */
   abandon(): void;
@@ -50,13 +53,23 @@ export async function openTab(chromium: Chromium, home: WindowHome, owner: TabOw
   const bridge = ours && openBridge(home, owner, page, ours);
   if (ours) servePage(session, home.pageDir, (url) => owner.emit("loadFailed", { ...FILE_NOT_FOUND, url }));
   else holdToAddress(session, address);
-  const abandon = reportLife(page, owner, bridge);
-  answerDialogs(session, owner, home.headless);
+  const abandon = reportLife(page, address.replace(/#.*/, ""), owner, bridge);
+  let reloading = false;
+  session.on("Page.frameNavigated", () => {
+    reloading = false;
+  });
+  session.on("Page.javascriptDialogOpening", ({ type }) => {
+    if (type === "beforeunload") session.tell("Page.handleJavaScriptDialog", { accept: reloading || owner.mayClose() });
+    // Unseen, nobody could answer the page's own dialogs.
+    else if (home.headless) session.tell("Page.handleJavaScriptDialog", { accept: false });
+  });
   readConsole(session, (line) => owner.emit("console", line));
   session.tell("Page.enable");
   session.tell("Log.enable");
-
   session.tell("Runtime.runIfWaitingForDebugger");
+
+  if (ours?.minWidth && ours.minHeight)
+    home.desktop.setMinimumSize(page.address, ours.minWidth, ours.minHeight).catch(() => {});
 
   return {
     session,
@@ -67,6 +80,10 @@ export async function openTab(chromium: Chromium, home: WindowHome, owner: TabOw
       // The files of our own pages report theirs themselves.
       if (errorText && !ours)
         owner.emit("loadFailed", { code: -2, description: errorText.replace("net::", ""), url: address });
+    },
+    async reload() {
+      reloading = true;
+      await session.send("Page.reload");
     },
     destroy: async () => void (await chromium.browser.send("Target.closeTarget", { targetId })),
     abandon,
@@ -90,7 +107,13 @@ const openBridge = (
     onEvent: (event) => owner.emit(event, undefined),
   });
 
-function reportLife({ session, closed, crashed }: ChromiumPage, owner: TabOwner, bridge: Bridge | null): () => void {
+/** Answers how to end the watch when no event can come any more. */
+function reportLife(
+  { session, closed, crashed }: ChromiumPage,
+  address: string,
+  owner: TabOwner,
+  bridge: Bridge | null,
+): () => void {
   let stuck = false;
   const stopWatching = watchForHang(session, () => {
     stuck = true;
@@ -110,19 +133,19 @@ function reportLife({ session, closed, crashed }: ChromiumPage, owner: TabOwner,
     abandon();
     owner.emit("closed", undefined);
   });
-  session.on("Page.domContentEventFired", () => owner.emit("ready", undefined));
+  // The empty page that a window opens with has a life too; nobody waits for it.
+  let arrived = false;
+  session.on("Page.frameNavigated", ({ frame }) => {
+    if (!frame.parentId) arrived = frame.url === address;
+  });
+  session.on("Page.domContentEventFired", () => {
+    if (arrived) owner.emit("ready", undefined);
+  });
   session.on("Page.loadEventFired", () => {
+    if (!arrived) return;
     owner.emit("loaded", undefined);
     // Chromium asks before it closes a window only when the person has touched its page.
     session.tell("Runtime.evaluate", { expression: "0", userGesture: true });
   });
   return abandon;
-}
-
-function answerDialogs(session: Session, owner: TabOwner, headless: boolean): void {
-  session.on("Page.javascriptDialogOpening", ({ type }) => {
-    if (type === "beforeunload") session.tell("Page.handleJavaScriptDialog", { accept: owner.mayClose() });
-    // Unseen, nobody could answer the page's own dialogs.
-    else if (headless) session.tell("Page.handleJavaScriptDialog", { accept: false });
-  });
 }

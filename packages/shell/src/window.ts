@@ -37,7 +37,10 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
   const emit = <E extends keyof WindowEvents>(event: E, value: WindowEvents[E]): void => {
     if (event === "focus" || event === "blur") focused = event === "focus";
     if (event === "loaded" || event === "loadFailed") loading = false;
-    if (event === "closed") closed = true;
+    if (event === "closed") {
+      if (closed) return;
+      closed = true;
+    }
     emitterOf(event).emit(value);
   };
 
@@ -79,7 +82,11 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
 
   /** Every listener hears it, also after one said no. */
   const mayClose = (): boolean => [...closeListeners].map((listener) => listener()).every(Boolean);
-  const destroy = (): Promise<void> => order((tab) => tab.destroy());
+  const destroy = (): Promise<void> =>
+    order(async (tab) => {
+      await tab.destroy();
+      emit("closed", undefined);
+    });
 
   const window: OwnWindow = {
     id,
@@ -102,7 +109,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     show: bringForward,
     focus: bringForward,
     minimize: () => order(({ placement }) => placement.change("minimized")),
-    reload: () => order(({ session }) => session.send("Page.reload")),
+    reload: () => order((tab) => tab.reload()),
     async close() {
       if (mayClose()) await destroy();
     },

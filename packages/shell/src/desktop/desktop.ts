@@ -18,8 +18,8 @@ export interface Desktop {
   readonly offers: Pick<Shell, DesktopPart>;
   /** Settles when the colour scheme is known, or can't be. */
   readonly themeKnown: Promise<void>;
-  /** For a window by the name that its first address gave it. */
-  setMinimumSize(instance: string, width: number, height: number): Promise<void>;
+  /** For the window that opened at this address. */
+  setMinimumSize(address: string, width: number, height: number): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -53,9 +53,9 @@ export function joinDesktop(visible: boolean, log: (line: string) => void): Desk
       },
     },
     themeKnown: known,
-    async setMinimumSize(instance, width, height) {
+    async setMinimumSize(address, width, height) {
       const server = await x11();
-      if (server) await setMinimumSize(server, instance, width, height);
+      if (server) await setMinimumSize(server, address, width, height);
     },
     async close() {
       (await bus)?.close();

@@ -3,8 +3,10 @@ import type { X11 } from "./x11.ts";
 const HAS_MINIMUM_SIZE = 16;
 
 /** Tells the window manager, which then also holds the person's own resizing to it. */
-export async function setMinimumSize(x11: X11, instance: string, width: number, height: number): Promise<void> {
-  const window = await findWindow(x11, instance);
+export async function setMinimumSize(x11: X11, address: string, width: number, height: number): Promise<void> {
+  const { host, pathname } = new URL(address);
+  // So Chromium names the window of an app.
+  const window = await findWindow(x11, `${host}_${pathname.replaceAll("/", "_")}`);
   if (window === null) return;
   const hints = Buffer.alloc(72);
   hints.writeUInt32LE(HAS_MINIMUM_SIZE, 0);
