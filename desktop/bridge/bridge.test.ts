@@ -40,17 +40,7 @@ function openBridge(pageArguments: string[] = []) {
   };
 }
 
-function fakePort() {
-  let listener: (frame: unknown) => void = () => {};
-  return {
-    post: vi.fn(),
-    close: vi.fn(),
-    onFrame: (next: (frame: unknown) => void) => {
-      listener = next;
-    },
-    receive: (frame: unknown) => listener(frame),
-  };
-}
+const fakePort = () => ({ post: vi.fn(), onFrame: vi.fn(), close: vi.fn() });
 
 test("zova has 209 request methods and zovaCloud 22", async () => {
   const { zova, zovaCloud, requests } = openBridge();
@@ -145,27 +135,6 @@ describe("terminal ports", () => {
   afterEach(() => void vi.useRealTimers());
   const spawn = { file: "shell", cwd: "." };
 
-  test("early frames wait for the listener, in order", async () => {
-    const { zova, sent, push } = openBridge();
-    const port = fakePort();
-    const opening = zova.terminal.open("t", spawn);
-    expect(sent).toEqual([{ sessionId: "t", spawn, requestId: expect.any(String) }]);
-    push(TERMINAL_PORT_CHANNEL, sent[0], port);
-    port.receive(1);
-    port.receive(2);
-
-    const frames: unknown[] = [];
-    const handle = await opening;
-    handle.onFrame((frame) => frames.push(frame));
-    port.receive(3);
-    expect(frames).toEqual([1, 2, 3]);
-
-    port.close.mockImplementation(() => {
-      throw new Error("gone");
-    });
-    handle.close();
-  });
-
   test("a port reaches only the open that asked for it", async () => {
     const { zova, sent, push } = openBridge();
     const superseded = expect(zova.terminal.open("t", spawn)).rejects.toThrow(
@@ -177,8 +146,7 @@ describe("terminal ports", () => {
     const [late, own] = [fakePort(), fakePort()];
     push(TERMINAL_PORT_CHANNEL, sent[0], late);
     push(TERMINAL_PORT_CHANNEL, sent[1], own);
-    (await opening).post("hello");
-    expect(own.post).toHaveBeenCalledWith("hello");
+    expect(await opening).toBe(own);
     expect(late.close).toHaveBeenCalled();
   });
 

@@ -1,12 +1,12 @@
 import type { PagePort, PageTransport } from "@zova/shell/shell";
 import { OPEN_TERMINAL_CHANNEL, TERMINAL_PORT_CHANNEL } from "../shared/channels.ts";
-import type { OpenTerminalRequest, TerminalPortHandle, TerminalSpawn } from "../shared/requests.ts";
+import type { OpenTerminalRequest, TerminalSpawn } from "../shared/requests.ts";
 
 const OPEN_TIMEOUT_MS = 10_000;
 
 interface PendingOpen {
   requestId: string;
-  resolve(handle: TerminalPortHandle): void;
+  resolve(port: PagePort): void;
   reject(reason: Error): void;
   timer: ReturnType<typeof setTimeout>;
 }
@@ -27,10 +27,10 @@ export function createTerminalPorts(transport: PageTransport) {
     if (!port) return;
     // A port that nobody waits for any more would keep its terminal's reader alive.
     if (pending.get(sessionId)?.requestId !== requestId) return port.close();
-    take(sessionId)?.resolve(portHandle(port));
+    take(sessionId)?.resolve(port);
   });
 
-  return function open(sessionId: string, spawn: TerminalSpawn): Promise<TerminalPortHandle> {
+  return function open(sessionId: string, spawn: TerminalSpawn): Promise<PagePort> {
     take(sessionId)?.reject(new Error(`terminal '${sessionId}' superseded by a newer open`));
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
@@ -41,26 +41,5 @@ export function createTerminalPorts(transport: PageTransport) {
       pending.set(sessionId, { requestId, resolve, reject, timer });
       transport.send(OPEN_TERMINAL_CHANNEL, [{ sessionId, spawn, requestId } satisfies OpenTerminalRequest]);
     });
-  };
-}
-
-function portHandle(port: PagePort): TerminalPortHandle {
-  const early: unknown[] = [];
-  let listener = (frame: unknown): void => void early.push(frame);
-  port.onFrame((frame) => listener(frame));
-
-  return {
-    post: (frame) => port.post(frame),
-    onFrame(next) {
-      listener = next;
-      for (const frame of early.splice(0)) next(frame);
-    },
-    close() {
-      try {
-        port.close();
-      } catch {
-        // The other end was first.
-      }
-    },
   };
 }

@@ -2,6 +2,7 @@ import type { Chat } from "@zova/contracts/chat/chat";
 import type { StreamChunk, ToolCallDetail } from "@zova/contracts/chat/stream-chunk";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
+import type { PagePort } from "@zova/shell/shell";
 import type { BridgeEventChannel, REQUESTS, RequestMethod } from "./channels.ts";
 import type { CrewConfig } from "./crew-config.ts";
 import type { DeskAppearanceState, DeskThemeSource } from "./desk-theme.ts";
@@ -118,7 +119,7 @@ export interface ZovaBridge extends PlainMethods {
   readonly portfolioPins: Methods<"portfolioPins">;
   readonly workspaceLayout: Methods<"workspaceLayout">;
   readonly terminal: Methods<"terminal"> & {
-    open(sessionId: string, spawn: TerminalSpawn): Promise<TerminalPortHandle>;
+    open(sessionId: string, spawn: TerminalSpawn): Promise<PagePort>;
   };
   /** Answers the function that ends the subscription. */
   on<C extends BridgeEventChannel>(channel: C, listener: (value: PushEvents[C]) => void): () => void;
@@ -174,13 +175,6 @@ export interface OpenTerminalRequest {
   spawn: TerminalSpawn;
   /** Comes back with the port, so that a port never reaches a later open of the same session. */
   requestId: string;
-}
-
-export interface TerminalPortHandle {
-  post(frame: unknown): void;
-  /** Makes this the one listener; it first gets what arrived meanwhile. */
-  onFrame(listener: (frame: unknown) => void): void;
-  close(): void;
 }
 
 export interface CloudJobEvent {

@@ -196,6 +196,7 @@ export interface PageTransport {
 
 export interface PagePort {
   post(frame: unknown): void;
+  /** Makes this the one listener; it gets first what arrived before it. */
   onFrame(listener: (frame: unknown) => void): void;
   close(): void;
 }
