@@ -1,0 +1,23 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { holdSingleInstance } from "./single-instance.ts";
+
+test("of several starts at once one holds the lock, and hears of the others", async () => {
+  // Longer than a socket's path may be.
+  const dataDir = join(mkdtempSync(join(tmpdir(), "zova-lock-")), "a".repeat(120));
+  const launches: string[] = [];
+  const start = () => holdSingleInstance({ dataDir, onSecondLaunch: (_, cwd) => void launches.push(cwd) });
+
+  const starts = await Promise.all(Array.from({ length: 6 }, start));
+  const [holder, ...more] = starts.filter((lock) => lock !== null);
+  expect(more).toEqual([]);
+  expect(launches).toEqual(Array(5).fill(process.cwd()));
+
+  holder!.release();
+  const next = await start();
+  expect(next).not.toBeNull();
+  next!.release();
+  rmSync(dataDir, { recursive: true });
+});
