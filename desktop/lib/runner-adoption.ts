@@ -1,6 +1,6 @@
 import type { RunnerRuntimeIdentity, RunnerRuntimeState } from "@zova/contracts/runtime/runner-broker";
 
-export const RUNNER_ADOPTION_REPROBE = Object.freeze({ intervalMs: 10_000, attempts: 8 });
+export const RUNNER_ADOPTION_REPROBE = { intervalMs: 10_000, attempts: 8 };
 
 export const UNPROVEN_LIFECYCLE =
   "existing runner lifecycle is unproven; no lease was rotated and no replacement was started";

@@ -1,0 +1,73 @@
+import { randomUUID } from "node:crypto";
+import { endLeftoverPtyChildren } from "@zova/adapters/pty-children";
+import { managedChildWillBeConfined } from "@zova/adapters/sandbox";
+import { installDescriptorLog, installRuntimeDetach, lockfileTokenRebase, ZovaApiClient } from "@zova/client";
+import { loadRunnerPtySpawn, runRunnerHost } from "@zova/runner";
+import { createLiveRunnerRuntimeClient, createRunnerCoords } from "./runner-coords.ts";
+import { readDesktopRunnerConfig } from "./runner-entry-config.ts";
+import { createRunnerLineFormatter } from "./runner-log-line.ts";
+import { guardRunnerOutput } from "./runner-output-guard.ts";
+import { createParentLossHandler, watchRunnerParent } from "./runner-parent-guard.ts";
+import { createRunnerRuntimeLifecycle } from "./runner-runtime-lifecycle.ts";
+
+const LOG_DESCRIPTOR = 5;
+
+const format = createRunnerLineFormatter();
+const output = (line: string) => void process.stdout.write(`${format(line)}\n`);
+
+guardRunnerOutput(process.stdout, process.stderr);
+run().catch((error) => {
+  process.stderr.write(`${format(`[runner] fatal: ${error instanceof Error ? error.message : error}`)}\n`);
+  process.exitCode = 1;
+});
+
+async function run(): Promise<void> {
+  // First of all, so that the reason of a failed start can be read.
+  const log = process.send && installDescriptorLog(LOG_DESCRIPTOR);
+  const { apiBase, agentToken, host, leaseToken } = readDesktopRunnerConfig(process.env);
+  const dataDir = process.env.ZOVA_DATA_DIR;
+  const rebase = dataDir ? lockfileTokenRebase({ dataDir, baseUrl: apiBase, tokenField: "agentToken" }) : undefined;
+  const coords = createRunnerCoords({ apiBase, agentToken }, rebase);
+  const incarnation = randomUUID();
+
+  const endWithParent = createParentLossHandler();
+  let onParentGone = endWithParent;
+  const stopWatchingParent = watchRunnerParent(() => onParentGone());
+  const removeDetach =
+    log &&
+    installRuntimeDetach(process, {
+      incarnation,
+      ready: log.healthy,
+      release: stopWatchingParent,
+      failed: () => onParentGone(),
+    });
+
+  endLeftoverPtyChildren();
+  const jobs = runRunnerHost({
+    client: new ZovaApiClient(apiBase, fetch, agentToken, undefined, coords.rebase),
+    host,
+    apiBase,
+    apiToken: agentToken,
+    currentApiToken: () => coords.current().agentToken,
+    leaseToken,
+    confined: managedChildWillBeConfined(),
+    output,
+    ptySpawn: await loadRunnerPtySpawn((note) => output(`[runner] ${note}`)),
+  });
+  const lifecycle = createRunnerRuntimeLifecycle({
+    client: createLiveRunnerRuntimeClient(coords),
+    identity: { host, pid: process.pid, incarnation },
+    leaseToken,
+    onStop: () => process.kill(process.pid, "SIGTERM"),
+    onParentGone: endWithParent,
+    releaseParentGuard: stopWatchingParent,
+  });
+  onParentGone = lifecycle.onParentGone;
+  try {
+    await jobs;
+  } finally {
+    await lifecycle.finish();
+    removeDetach?.();
+    stopWatchingParent();
+  }
+}

@@ -1,0 +1,3 @@
+export * from "./runner-host.ts";
+export * from "./runner-host-options.ts";
+export * from "./runner-pty.ts";

@@ -1,0 +1,20 @@
+import type { ZovaApiClient } from "@zova/client";
+import type { RunnerPtySpawn } from "./runner-pty.ts";
+
+/** What the process around the job loop gives it. */
+export interface RunnerHostOptions {
+  client: ZovaApiClient;
+  host: string;
+  apiBase: string;
+  /** The agent token at the start; `currentApiToken` answers the one of now. */
+  apiToken: string | undefined;
+  currentApiToken: () => string | undefined;
+  leaseToken: string;
+  /** Whether each agent gets a sandbox of its own. */
+  confined: boolean;
+  output: (line: string) => void;
+  /** Absent when terminals can't be made: agents then run on pipes. */
+  ptySpawn?: RunnerPtySpawn;
+  /** Brings the code graph of a workspace up to date before a job works in it. */
+  refreshCodeGraph?: (workspacePath: string) => Promise<void>;
+}
