@@ -32,8 +32,7 @@ function desktop(bootComplete: boolean) {
     readiness: { clear: note("clear"), prime: note("prime") },
     bootComplete: () => bootComplete,
     syncGitHubCredential: note("github"),
-    restartMonitor: note("monitor"),
-    restartJobMonitor: note("jobs"),
+    restartMonitors: note("monitors"),
     restartRunnerForEnvPreference: note("runner"),
   });
 }
@@ -46,7 +45,7 @@ test("the whole desktop follows the brain, once it is up", () => {
   const moves = desktop(true);
   moves.applyBrainCoords({ base: "http://127.0.0.1:4001", token: "new" });
   expect(settings).toMatchObject({ apiBase: "http://127.0.0.1:4001", apiToken: "new", agentToken: "old-agent" });
-  expect(done).toEqual(["settings", "consent", "persist", "clear", "prime", "github", "monitor", "jobs", "runner"]);
+  expect(done).toEqual(["settings", "consent", "persist", "clear", "prime", "github", "monitors", "runner"]);
   moves.applyBrainCoords({ base: "http://127.0.0.1:4001" });
   expect(moves.coordinateMoveCount()).toBe(1);
 

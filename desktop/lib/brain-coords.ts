@@ -17,8 +17,7 @@ export interface BrainFollowers {
   readiness: { clear(): void; prime(): void };
   bootComplete(): boolean;
   syncGitHubCredential(): void;
-  restartMonitor(): void;
-  restartJobMonitor(): void;
+  restartMonitors(): void;
   restartRunnerForEnvPreference(reason: string): void;
 }
 
@@ -56,8 +55,7 @@ export function createBrainCoordMoves(desktop: BrainFollowers) {
     desktop.readiness.prime();
     if (!desktop.bootComplete()) return;
     desktop.syncGitHubCredential();
-    desktop.restartMonitor();
-    desktop.restartJobMonitor();
+    desktop.restartMonitors();
     desktop.restartRunnerForEnvPreference("the brain moved to new coordinates");
   }
 

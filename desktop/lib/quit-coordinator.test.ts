@@ -25,14 +25,7 @@ function coordinate(changes: Partial<QuitOperations> = {}) {
     onDetachError: (error) => void done.push(`detach error ${(error as Error).message}`),
     ...changes,
   };
-  const beforeQuit = createQuitCoordinator(operations);
-  /** Whether the quit may go on now. */
-  const quit = (wantsStop = false) => {
-    const preventDefault = vi.fn();
-    beforeQuit({ preventDefault }, wantsStop);
-    return preventDefault.mock.calls.length === 0;
-  };
-  return { done, quit };
+  return { done, quit: createQuitCoordinator(operations) };
 }
 
 const fail = (message: string) => async () => {
@@ -61,8 +54,12 @@ test.each<[string, boolean, Partial<QuitOperations>, string[], boolean]>([
   ["a question that can't be asked", true, { choose: fail("no display") }, ["stay", "error no display"], false],
 ])("%s", async (_name, wantsStop, changes, expected, ends) => {
   const { done, quit } = coordinate(changes);
-  expect(quit(wantsStop)).toBe(false);
-  expect(quit(!wantsStop)).toBe(false);
+  quit(wantsStop);
+  quit(!wantsStop);
   await vi.waitFor(() => expect(done).toEqual(expected));
-  expect(quit()).toBe(ends);
+
+  done.length = 0;
+  quit(wantsStop);
+  if (!ends) await vi.waitFor(() => expect(done).toEqual(expected));
+  expect(done).toEqual(ends ? [] : expected);
 });

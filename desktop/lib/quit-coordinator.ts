@@ -30,11 +30,11 @@ export interface QuitOperations {
 export const QUIT_SOURCE_CHANGED = "runtime_quit_source_changed";
 
 /**
- * Answers the before-quit handler. It holds a quit back until the runtime was handed over or stopped,
- * and refuses it when a stop can't be proven. Quits that come meanwhile are dropped.
+ * Answers the one way to quit. The application ends once the runtime was handed over or stopped, and stays when a
+ * stop can't be proven. Wishes to quit that come meanwhile are dropped.
  */
 export function createQuitCoordinator(operations: QuitOperations) {
-  let state: "idle" | "draining" | "ready" = "idle";
+  let quitting = false;
 
   async function attemptQuit(attempt: QuitAttempt): Promise<void> {
     const stops = attempt.mode === "stop";
@@ -48,7 +48,7 @@ export function createQuitCoordinator(operations: QuitOperations) {
   }
 
   function stay(): void {
-    state = "idle";
+    quitting = false;
     operations.onStay();
   }
 
@@ -80,15 +80,12 @@ export function createQuitCoordinator(operations: QuitOperations) {
       // A runtime that can't be handed over doesn't hold the person back.
       operations.onDetachError(error);
     }
-    state = "ready";
     operations.quit();
   }
 
-  return (event: { preventDefault(): void }, wantsStop = false): void => {
-    if (state === "ready") return;
-    event.preventDefault();
-    if (state === "draining") return;
-    state = "draining";
+  return (wantsStop = false): void => {
+    if (quitting) return;
+    quitting = true;
     void run(wantsStop);
   };
 }
