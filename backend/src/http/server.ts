@@ -3,7 +3,7 @@ import { type OperationName, operations } from "@zova/client/operations";
 import type { Operation } from "@zova/client/operations/operation";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { handlers } from "../handlers.ts";
-import { describeError, log } from "../log.ts";
+import { log } from "../log.ts";
 import type { Store } from "../storage/store.ts";
 import { requireAccess } from "./access.ts";
 import { authenticate, type Principal, type TokenDigests } from "./authenticate.ts";
@@ -102,7 +102,7 @@ async function listenOnFirstFree(app: FastifyInstance, ports: readonly number[])
     return Number(new URL(address).port);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE" || others.length === 0) throw error;
-    log("info", `Port ${port} is taken by another program: ${describeError(error).split("\n")[0]}`);
+    log("info", `port ${port} is taken by another program`);
     return listenOnFirstFree(app, others);
   }
 }

@@ -30,6 +30,9 @@ export function runBrain(): (reason: string) => void {
   process.on("uncaughtException", fail);
   process.on("unhandledRejection", fail);
 
+  // Whoever read the log may be gone.
+  process.stdout.on("error", () => {});
+
   process.umask(0o077);
   const dataDir = defaultDataDir();
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });

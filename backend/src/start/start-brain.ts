@@ -45,7 +45,7 @@ export async function startBrain(dataDir: string, time?: TimeSource): Promise<Br
     const [token, agentToken] = [newToken(), newToken()];
     const server = createServer(store, { operator: digestOf(token), install: digestOf(agentToken) });
     endings.push(() => server.close());
-    const port = await server.listen([lastPort(dataDir), FIRST_PORT, 0]);
+    const port = await server.listen([...new Set([lastPort(dataDir), FIRST_PORT, 0])]);
     writePrivateFile(join(dataDir, "brain.port"), String(port));
     writePrivateFile(lockfilePath(dataDir), JSON.stringify({ pid: process.pid, port, token, agentToken }));
     endings.push(() => removeOwnLockfile(dataDir));

@@ -1,7 +1,7 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { getOpenChat } from "../chats/chats.ts";
 import { getTask } from "../chats/tasks.ts";
-import type { SqlValue, Store } from "../storage/store.ts";
+import type { Store } from "../storage/store.ts";
 
 export type NewChunk = Pick<StreamChunk, "kind" | "content" | "laneId" | "detail">;
 
@@ -63,31 +63,32 @@ export interface ChunkQuery {
   latest: boolean;
 }
 
-interface ChunkRow extends Omit<StreamChunk, "detail" | "runId"> {
-  detail: string | null;
+interface ChunkRow extends Required<Omit<StreamChunk, "taskId" | "runId" | "detail">> {
   runId: string | null;
+  detail: string | null;
 }
 
 export function readChunks(store: Store, { taskId, runId, afterSeq, limit, latest }: ChunkQuery): StreamChunk[] {
   const run = runId === undefined ? undefined : findRun(store, runId);
-  if (runId !== undefined && !run) return [];
-  const values: Record<string, SqlValue> = {
-    taskId: run?.taskId ?? taskId ?? null,
-    after: Math.max(afterSeq, run ? run.firstSeq - 1 : 0),
-    limit,
-  };
-  if (run) Object.assign(values, { runId, lastSeq: run.lastSeq });
+  const task = runId === undefined ? taskId : run?.taskId;
+  if (task === undefined) return [];
+  const within = run && { runId: run.id, lastSeq: run.lastSeq };
   const rows = store.all<ChunkRow>(
-    `SELECT seq, kind, content, lane_id AS laneId, run_id AS runId, task_id AS taskId, at AS timestamp, detail
-     FROM stream_chunks WHERE task_id = @taskId AND seq > @after ${run ? "AND seq <= @lastSeq AND run_id = @runId" : ""}
+    `SELECT seq, kind, content, lane_id AS laneId, run_id AS runId, at AS timestamp, detail FROM stream_chunks
+     WHERE task_id = @task AND seq > @after ${within ? "AND seq <= @lastSeq AND run_id = @runId" : ""}
      ORDER BY seq ${latest ? "DESC" : ""} LIMIT @limit`,
-    values,
+    { task, limit, after: Math.max(afterSeq, run ? run.firstSeq - 1 : 0), ...within },
   );
   if (latest) rows.reverse();
-  return rows.map(({ detail, runId: run, ...chunk }) => ({
-    ...chunk,
-    ...(run !== null && { runId: run }),
-    ...(detail !== null && { detail: JSON.parse(detail) }),
+  return rows.map((row) => ({
+    seq: row.seq,
+    kind: row.kind,
+    content: row.content,
+    laneId: row.laneId,
+    taskId: task,
+    timestamp: row.timestamp,
+    ...(row.runId !== null && { runId: row.runId }),
+    ...(row.detail !== null && { detail: JSON.parse(row.detail) }),
   }));
 }
 
@@ -105,8 +106,8 @@ function lastSeq(store: Store, taskId: string): number {
 }
 
 function findRun(store: Store, runId: string) {
-  return store.get<{ taskId: string; firstSeq: number; lastSeq: number }>(
-    "SELECT task_id AS taskId, first_seq AS firstSeq, last_seq AS lastSeq FROM stream_runs WHERE run_id = ?",
+  return store.get<{ id: string; taskId: string; firstSeq: number; lastSeq: number }>(
+    "SELECT run_id AS id, task_id AS taskId, first_seq AS firstSeq, last_seq AS lastSeq FROM stream_runs WHERE run_id = ?",
     [runId],
   );
 }

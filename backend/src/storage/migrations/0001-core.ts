@@ -130,8 +130,8 @@ CREATE TABLE dispatch_jobs (
 CREATE INDEX jobs_by_chat ON dispatch_jobs (chat_id, id);
 CREATE INDEX jobs_by_task ON dispatch_jobs (task_id, id);
 CREATE INDEX jobs_by_root ON dispatch_jobs (root_job_id, id);
-CREATE INDEX jobs_by_parent ON dispatch_jobs (parent_job_id);
-CREATE INDEX active_jobs ON dispatch_jobs (id) WHERE status IN ('queued', 'running');
+CREATE INDEX jobs_by_parent ON dispatch_jobs (parent_job_id) WHERE parent_job_id IS NOT NULL;
+CREATE INDEX active_jobs ON dispatch_jobs (parent_job_id, id) WHERE status IN ('queued', 'running');
 CREATE INDEX jobs_by_agent ON dispatch_jobs (agent_id) WHERE status = 'running';
 -- One turn a chat.
 CREATE UNIQUE INDEX running_turns ON dispatch_jobs (chat_id)
