@@ -27,7 +27,6 @@ async function openSettings() {
     collectState: vi.fn(),
     reconnect: vi.fn(),
     restartRunnerForEnvPreference: vi.fn(),
-    closePortPreviewWindows: vi.fn(),
   };
   registerSettingsRequests(handlers, context);
   const request = async (method: string, sent: object) =>

@@ -18,7 +18,6 @@ export interface SettingsContext {
   reconnect(): void;
   /** Restarts the runner once no jobs are in flight. */
   restartRunnerForEnvPreference(reason: string): void;
-  closePortPreviewWindows(): void;
 }
 
 export function registerSettingsRequests({ handle }: RequestHandlers, context: SettingsContext): void {
@@ -61,7 +60,6 @@ export function registerSettingsRequests({ handle }: RequestHandlers, context: S
 
   handle("setPortPreviewEnabled", ({ enabled }) => {
     settings.change({ portPreviewEnabled: Boolean(enabled) });
-    if (!enabled) context.closePortPreviewWindows();
     settings.save();
   });
 

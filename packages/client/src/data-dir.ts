@@ -5,7 +5,7 @@ import { join, resolve } from "node:path";
 export function defaultDataDir(env: NodeJS.ProcessEnv = process.env): string {
   const named = env.ZOVA_DATA_DIR?.trim();
   if (named) return resolve(named);
-  return join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "ZOVA");
+  return join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "zova");
 }
 
 /** Only files that can be rebuilt from the database lie here. */

@@ -1,0 +1,112 @@
+import { githubIdentityGateRequired } from "@zova/client/github-identity-gate";
+import type { Shell } from "@zova/shell/shell";
+import { createApprovalNotifier } from "../lib/approvals-monitor.ts";
+import { createBrainCoordMoves } from "../lib/brain-coords.ts";
+import type { DebugMode } from "../lib/debug-mode.ts";
+import { createDeskAppearance } from "../lib/desk-appearance.ts";
+import { createGitHubGate } from "../lib/github-gate.ts";
+import { createObservatory } from "../lib/observatory.ts";
+import { createOsAttention } from "../lib/perform-os-attention.ts";
+import { createReadinessCache } from "../lib/readiness-cache.ts";
+import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
+import type { SettingsStore } from "../lib/settings-store.ts";
+import { createStandingConsent } from "../lib/standing-consent.ts";
+import { FLEET_VENDORS } from "../shared/fleet.ts";
+import { createClient, syncGitHubCredential } from "./brain-link.ts";
+import { firstBrainNews, NO_BRAIN_NEWS } from "./brain-news.ts";
+import type { Desktop } from "./context.ts";
+import { focusedChatId, focusMainWindow, openApprovalReview } from "./main-window.ts";
+import { restartMonitors } from "./monitors.ts";
+import { createQuit } from "./quit.ts";
+import { restartRunnerForEnvPreference } from "./runner-link.ts";
+
+/** Joins the features to one desktop. Nothing runs yet. */
+export function createDesktop(start: {
+  dataDir: string;
+  appVersion: string;
+  shell: Shell;
+  debug: DebugMode;
+  settings: SettingsStore;
+}): Desktop {
+  const { dataDir, appVersion, shell, debug, settings } = start;
+
+  const readiness = createReadinessCache({
+    probe: (refresh) => desktop.client.getFleetReadinessReport({ refresh }).catch(() => undefined),
+  });
+  const coordMoves = createBrainCoordMoves({
+    settings: () => settings.profile,
+    brainLockDir: () => dataDir,
+    clearBrainStatus() {
+      desktop.brainNews = NO_BRAIN_NEWS;
+    },
+    takeSettings(profile) {
+      settings.change(profile);
+      desktop.client = createClient(desktop);
+    },
+    dropConsent: () => desktop.consent.forget(),
+    persistUserSettingsBestEffort: settings.saveBestEffort,
+    readiness,
+    bootComplete: () => desktop.bootComplete,
+    syncGitHubCredential: () => void syncGitHubCredential(desktop),
+    restartMonitors: () => restartMonitors(desktop),
+    restartRunnerForEnvPreference: (why) => restartRunnerForEnvPreference(desktop, why),
+  });
+
+  const desktop: Desktop = {
+    dataDir,
+    appVersion,
+    shell,
+    debug,
+    settings,
+    recordEvent: createObservatory({
+      dataDir,
+      version: appVersion,
+      enabled: () => settings.profile.telemetryEnabled,
+    }),
+    gate: createGitHubGate({
+      required: githubIdentityGateRequired({ env: process.env }),
+      dataDir,
+      hasCredential: () => settings.profile.githubCredential !== undefined,
+    }),
+    appearance: createDeskAppearance(shell.theme),
+    attention: createOsAttention({
+      shell,
+      soundEnabled: () => settings.profile.attentionSoundEnabled,
+      openTarget({ approvalId }) {
+        void (approvalId ? openApprovalReview(desktop, approvalId) : focusMainWindow(desktop));
+      },
+    }),
+    readiness,
+    coordMoves,
+    client: createClient({ settings, coordMoves }),
+    consent: createStandingConsent({
+      client: () => desktop.client,
+      hasLegacyFlag: () => settings.profile.legacyFullAuto === true,
+      clearLegacyFlag() {
+        settings.change({ legacyFullAuto: false });
+        settings.saveBestEffort("approve-all migration");
+      },
+      onStatus(status) {
+        const fullAuto = status?.enabled === true;
+        const changed = status !== null && fullAuto !== settings.profile.fullAuto;
+        settings.change({ fullAuto, fullAutoVendors: fullAuto ? [...FLEET_VENDORS] : [] });
+        if (changed && desktop.bootComplete) restartRunnerForEnvPreference(desktop, "standing-consent change");
+      },
+    }),
+    brainNews: firstBrainNews(Date.now()),
+    runnerCommands: 0,
+    runnerRestartPending: false,
+    jobsInFlight: 0,
+    approvals: { online: false, pending: [], lastError: null },
+    approvalNotifier: createApprovalNotifier((approval) =>
+      desktop.attention({ mode: "event", approvals: [approval], focusedChatId: focusedChatId(desktop) }),
+    ),
+    selection: { chatId: null, version: 0 },
+    ownedChats: createRendererChatOwnership(),
+    bootComplete: false,
+    quitting: false,
+    quit: (options) => quit(options),
+  };
+  const quit = createQuit(desktop);
+  return desktop;
+}

@@ -1,0 +1,72 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { defaultDataDir } from "@zova/client/data-dir";
+import { holdSingleInstance, startShell } from "@zova/shell";
+import type { Desktop } from "./context.ts";
+import { isUserStyleLaunch, launchName } from "./second-launch.ts";
+
+const built = join(import.meta.dirname, "..");
+const dataDir = defaultDataDir();
+let desktop: Desktop | undefined;
+
+const instance = await holdSingleInstance({ dataDir, onSecondLaunch: (argv) => answerLaunch(argv.slice(1)) });
+if (!instance) {
+  console.log("ZOVA is already running: its window comes to the front.");
+  process.exit();
+}
+
+// Chromium takes longest to come up, so it starts before anything else is even loaded.
+const shell = startShell({
+  profileDir: join(dataDir, "chromium"),
+  pageDir: join(built, "renderer"),
+  bridgeSource: readFileSync(join(built, "bridge.js"), "utf8"),
+  chromium: process.env.ZOVA_CHROMIUM,
+  log: console.log,
+});
+shell.catch(() => {});
+
+try {
+  const { startDesktop } = await import("./start-desktop.ts");
+  desktop = await startDesktop({ dataDir, appVersion: readVersion(), shell });
+} catch (error) {
+  console.error((error as Error).message);
+  process.exit(1);
+}
+quitOnSignals(desktop);
+if (!desktop.shell.visible) tellHowToSee();
+
+/** A helper that starts this program again is not a person who looks for the window. */
+async function answerLaunch(argv: readonly string[]): Promise<void> {
+  if (!isUserStyleLaunch(argv)) {
+    console.log(`[desktop] ignored a helper relaunch of the app binary: ${launchName(argv)}`);
+    return;
+  }
+  const { focusMainWindow } = await import("./main-window.ts");
+  if (desktop) await focusMainWindow(desktop);
+}
+
+function quitOnSignals(desktop: Desktop): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.on(signal, () => {
+      console.log(`[desktop] ${signal} received — running full teardown`);
+      desktop.quit();
+    });
+  }
+  // A terminal that was closed can't be written to any more.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
+  process.on("unhandledRejection", (reason) => console.error("[desktop] unexpected failure:", reason));
+  desktop.shell.onLost((reason) => {
+    console.error(`[desktop] the windows are gone: ${reason}`);
+    desktop.quit();
+  });
+}
+
+function tellHowToSee(): void {
+  console.log(`ZOVA is running, but this machine has no display to show its window on.
+  To see it, start it from a desktop session, or over "ssh -X" from another machine.
+  Its data lies in ${dataDir}. Press Ctrl+C to end it.`);
+}
+
+function readVersion(): string {
+  return JSON.parse(readFileSync(join(built, "..", "package.json"), "utf8")).version;
+}

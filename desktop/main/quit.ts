@@ -1,0 +1,47 @@
+import { createQuitCoordinator } from "../lib/quit-coordinator.ts";
+import { createRuntimeQuit } from "../lib/runtime-quit.ts";
+import type { Desktop } from "./context.ts";
+import { rememberWindowPlacement } from "./main-window.ts";
+import { restartMonitors, stopMonitors } from "./monitors.ts";
+
+/**
+ * Ends the desktop in an order that loses no work: the brain and the runner are handed over, or stopped when the
+ * person wants that; then the monitors end, and last the windows.
+ */
+export function createQuit(desktop: Desktop): Desktop["quit"] {
+  const runtime = createRuntimeQuit({
+    settings: () => desktop.settings.profile,
+    brainSupervisor: () => desktop.brain,
+    runnerSupervisor: () => desktop.runner,
+    humanTerminals: () => undefined,
+    inFlightJobCount: () => desktop.jobsInFlight,
+    showMessage: (box) => desktop.shell.showMessage(box),
+  });
+  const requestQuit = createQuitCoordinator({
+    ...runtime,
+    stopMonitor() {
+      runtime.assertQuitSourceCurrent();
+      stopMonitors(desktop);
+    },
+    onBegin(mode) {
+      desktop.quitting = true;
+      if (mode === "stop") desktop.brain?.prepareStop();
+    },
+    quit: () => void end(desktop),
+    onStay() {
+      desktop.quitting = false;
+    },
+    onRefused({ relinquished }) {
+      if (!relinquished) return;
+      desktop.brain?.resumeSupervision();
+      restartMonitors(desktop);
+    },
+  });
+  return ({ stopRuntime } = { stopRuntime: false }) => requestQuit(stopRuntime);
+}
+
+async function end(desktop: Desktop): Promise<void> {
+  await rememberWindowPlacement(desktop);
+  await desktop.shell.close();
+  process.exit();
+}
