@@ -120,9 +120,9 @@ function Crew({ preflight, checking }: { preflight: Preflight; checking: boolean
   );
 }
 
-function vendorNextAction({ vendor, authMethod }: PreflightVendor, preflight: Preflight): string {
+function vendorNextAction({ vendor, dispatchReady, authMethod }: PreflightVendor, preflight: Preflight) {
   const trouble = preflight.degradations.find((one) => one.vendor === vendor);
-  if (trouble) return trouble.nextAction;
+  if (trouble || !dispatchReady) return trouble?.nextAction;
   const login = !authMethod || authMethod === "vendor-login";
   return `Ready to dispatch through the ${login ? "vendor login" : "selected API-key provider"}.`;
 }
@@ -147,7 +147,7 @@ function Refresh(props: Omit<DiagnosticsStripProps, "state" | "runnerDetail"> & 
 function Group({ title, children }: { title: string; children: ReactNode }) {
   return (
     <div className="diagnostics-group">
-      <h4>{title}</h4>
+      <h3>{title}</h3>
       {children}
     </div>
   );

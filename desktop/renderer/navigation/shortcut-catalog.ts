@@ -1,3 +1,5 @@
+import { isApple } from "../platform.ts";
+
 export interface ShortcutEntry {
   id: string;
   /** As shown; handlers listen for the first one. */
@@ -9,8 +11,8 @@ export interface ShortcutEntry {
 export type ShortcutScope = "rail" | "palette" | "global" | "graph" | "terminal";
 
 /** "K" reads "⌘K" on a Mac and "Ctrl+K" elsewhere. */
-export function platformShortcut(key: string, platform = globalThis.navigator?.platform ?? ""): string {
-  return /Mac|iPhone|iPad/.test(platform) ? `⌘${key.replace("Shift+", "⇧")}` : `Ctrl+${key}`;
+export function platformShortcut(key: string, platform?: string): string {
+  return isApple(platform) ? `⌘${key.replace("Shift+", "⇧")}` : `Ctrl+${key}`;
 }
 
 /** The window's whole keyboard, also what its views handle themselves. */

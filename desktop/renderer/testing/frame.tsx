@@ -12,10 +12,13 @@ import { railPaletteCommands } from "../navigation/rail-palette-commands.ts";
 import { openShortcutSheet, ShortcutSheet } from "../navigation/shortcut-sheet.tsx";
 import { RailCard } from "../notices/rail-card.tsx";
 import { Onboarding } from "../onboarding/onboarding.tsx";
+import { SettingsPanel } from "../settings/settings-panel.tsx";
+import { SettingsProfileBanner } from "../settings/settings-profile-banner.tsx";
 import { MissionAgentRows } from "../sidebar/mission-agent-rows.tsx";
 import { SessionHoverCardRail, useSessionHoverCard } from "../sidebar/session-hover-card.tsx";
 import { SessionRowCopy } from "../sidebar/session-row-copy.tsx";
 import { useSidebarWidth } from "../sidebar/use-panel-width.ts";
+import { DeskThemeProvider, useDeskThemeState } from "../theme/use-desk-theme.ts";
 import { approval, job, onlineState, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
 
@@ -62,11 +65,53 @@ const PIECES: Record<string, () => ReactNode> = {
       />
     </div>
   ),
+  settings: () => <Settings />,
+  banner: () => (
+    <div style={{ padding: 24 }}>
+      <SettingsProfileBanner
+        profile={{ profileHealth: "malformed", profilePath: "/home/ada/.zova/settings.json" }}
+        onRepair={later}
+      />
+    </div>
+  ),
   onboarding: () => onboarding(AGENTS),
   "no-agent": () =>
     onboarding(AGENTS.map((row) => ({ ...row, installed: false, authenticated: false, fixHint: undefined }))),
   unavailable: () => onboarding(null),
 };
+
+function Settings() {
+  const vendors = [
+    {
+      vendor: "codex",
+      label: "Codex",
+      detail: "Signed in",
+      dispatchReady: true,
+      auth: "authenticated",
+      installed: true,
+    },
+    { vendor: "kiro", label: "Kiro", detail: "not found", dispatchReady: false, auth: "signed-out", installed: false },
+  ];
+  const state = onlineState();
+  const preflight = { ...state.preflight, vendors };
+  return (
+    <DeskThemeProvider value={useDeskThemeState()}>
+      <div style={{ height: "100%", overflow: "auto" }}>
+        <SettingsPanel
+          state={{ ...state, preflight }}
+          approveAll={{ disabled: false, onChange: nothing }}
+          readinessRefreshing={false}
+          readinessRefreshError={null}
+          onShowOnboarding={nothing}
+          onToggleTelemetry={nothing}
+          onToggleAutoContinue={nothing}
+          onRecheckReadiness={nothing}
+          onSaveSettings={async () => Promise.reject(new Error("Only addresses of this machine are accepted."))}
+        />
+      </div>
+    </DeskThemeProvider>
+  );
+}
 
 const AGENTS = [
   readiness("claude-code"),

@@ -1,0 +1,25 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openTestShell, type TestShell } from "@zova/shell/testing";
+import { build } from "vite";
+
+const root = join(import.meta.dirname, "../renderer");
+
+/** Builds pages of `renderer/testing` and opens them in a shell that nobody sees: `open({ page: "testing/kit.html" })`. */
+export async function openTestPages(...pages: string[]): Promise<TestShell> {
+  const pageDir = await mkdtemp(join(tmpdir(), "zova-pages-"));
+  await build({
+    configFile: join(root, "../vite.config.ts"),
+    logLevel: "error",
+    build: { outDir: pageDir, rolldownOptions: { input: pages.map((page) => join(root, page)) } },
+  });
+  const shell = await openTestShell({ pageDir });
+  return {
+    ...shell,
+    async close() {
+      await shell.close();
+      await rm(pageDir, { recursive: true });
+    },
+  };
+}
