@@ -4,6 +4,7 @@ import type { Task } from "@zova/contracts/chat/task";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import type { CrewConfig } from "./crew-config.ts";
 import type { DesktopPreset } from "./presets.ts";
 
@@ -60,10 +61,12 @@ export interface OnlineState extends CommonState {
   telemetryEnabled: boolean;
 }
 
+/** The brain's lists are empty; a window that had them goes on with those. */
 export interface OfflineState extends CommonState {
   online: false;
   lastError: string;
-  fleet: null;
+  fleet: Fleet | null;
+  archivedChats?: Chat[];
   fullAutoCoveredApprovalIds: string[];
   fullAutoUncoveredApprovalIds: string[];
 }
@@ -150,19 +153,6 @@ export interface WorkflowRun {
   proposal: { summary: string; steps: unknown[] };
   createdAt: string;
   startedAt?: string;
-}
-
-export interface LoopRun {
-  id: string;
-  taskId: string;
-  dispatchJobId: string;
-  kind: string;
-  status: string;
-  iterations: number;
-  budget: { maxIterations: number };
-  progress: unknown;
-  stopReason: string | null;
-  startedAt: string;
 }
 
 export interface Schedule {

@@ -1,0 +1,50 @@
+import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { Button } from "../controls/button.tsx";
+import { IconWarning } from "../controls/icons.tsx";
+import "./provider-readiness-notice.css";
+
+/** Why the orchestrator's vendor isn't ready. */
+export interface OrchestratorIssue {
+  vendor: string;
+  label: string;
+  /** False when it may well work: its sign-in couldn't be read. */
+  blocking: boolean;
+  detail: string;
+  fixHint: string;
+}
+
+export interface ProviderReadinessNoticeProps {
+  issue: OrchestratorIssue;
+  refreshing?: boolean;
+  refreshError?: string | null;
+  onRefresh?: () => void;
+  fallbackVendor?: string | null;
+  onUseFallback?: (vendor: string) => void;
+}
+
+export function ProviderReadinessNotice(props: ProviderReadinessNoticeProps) {
+  const { issue, refreshing, refreshError, onRefresh, fallbackVendor, onUseFallback } = props;
+  return (
+    <div className="provider-notice" role={issue.blocking ? "alert" : "status"} data-blocking={issue.blocking}>
+      <IconWarning size={16} className="provider-notice__mark" />
+      <div className="provider-notice__text">
+        <strong>{issue.blocking ? `${issue.label} needs setup` : `${issue.label} readiness is unverified`}</strong>
+        <p>{issue.detail}</p>
+        <p>{issue.fixHint}</p>
+        {refreshError && <p className="provider-notice__error">{refreshError}</p>}
+      </div>
+      <div className="provider-notice__actions">
+        {onRefresh && (
+          <Button size="sm" disabled={refreshing} onClick={onRefresh}>
+            {refreshing ? "Checking…" : "Re-check"}
+          </Button>
+        )}
+        {fallbackVendor && onUseFallback && (
+          <Button size="sm" variant="default" onClick={() => onUseFallback(fallbackVendor)}>
+            Use {vendorLabel(fallbackVendor)} instead
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
