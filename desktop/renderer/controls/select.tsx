@@ -8,7 +8,6 @@ import {
   useRef,
   useState,
 } from "react";
-import { createPortal } from "react-dom";
 import { cn } from "./cn.ts";
 import { ChevronGlyph, TickGlyph } from "./icons.tsx";
 import { enabledIndices, optionText, placeList, type SelectOption, stepFrom, typeAhead } from "./option-list.ts";
@@ -117,7 +116,7 @@ export function Select(props: SelectProps) {
     if (!open) return;
     const onMouseDown = (event: MouseEvent) => {
       const target = event.target as Node;
-      if (triggerElement.current?.parentElement?.contains(target) || listElement.current?.contains(target)) return;
+      if (triggerElement.current?.parentElement?.contains(target)) return;
       setOpen(false);
       setActive(-1);
     };
@@ -155,50 +154,48 @@ export function Select(props: SelectProps) {
         <span className="ui-select__value">{options[selected]?.label ?? placeholder ?? "Select…"}</span>
         <ChevronGlyph size={13} className="ui-select__chevron" />
       </button>
-      {open &&
-        createPortal(
-          <div
-            ref={(element) => {
-              listElement.current = element;
-              showInTopLayer(element);
-            }}
-            popover="manual"
-            id={listId}
-            role="listbox"
-            className="ui-select__listbox glass-surface"
-            data-material="float"
-            style={position}
-            onMouseDown={(event) => event.preventDefault()}
-          >
-            {options.length === 0 && (
-              <p className="ui-select__empty" role="presentation">
-                {emptyLabel ?? "Nothing to choose here yet."}
-              </p>
-            )}
-            {options.map((option, index) => (
-              // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the trigger takes the keys.
-              <div
-                key={option.value}
-                id={`${listId}-opt-${index}`}
-                role="option"
-                className="ui-select__option"
-                aria-selected={index === selected}
-                aria-disabled={option.disabled || undefined}
-                data-active={index === active ? "" : undefined}
-                data-value={option.value}
-                title={optionText(option)}
-                onClick={() => choose(index, true)}
-                onPointerEnter={() => {
-                  if (!option.disabled) setActive(index);
-                }}
-              >
-                <span className="ui-select__tick">{index === selected && <TickGlyph size={12} />}</span>
-                <span className="ui-select__option-label">{option.label}</span>
-              </div>
-            ))}
-          </div>,
-          document.body,
-        )}
+      {open && (
+        <div
+          ref={(element) => {
+            listElement.current = element;
+            showInTopLayer(element);
+          }}
+          popover="manual"
+          id={listId}
+          role="listbox"
+          className="ui-select__listbox glass-surface"
+          data-material="float"
+          style={position}
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          {options.length === 0 && (
+            <p className="ui-select__empty" role="presentation">
+              {emptyLabel ?? "Nothing to choose here yet."}
+            </p>
+          )}
+          {options.map((option, index) => (
+            // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the trigger takes the keys.
+            <div
+              key={option.value}
+              id={`${listId}-opt-${index}`}
+              role="option"
+              className="ui-select__option"
+              aria-selected={index === selected}
+              aria-disabled={option.disabled || undefined}
+              data-active={index === active ? "" : undefined}
+              data-value={option.value}
+              title={optionText(option)}
+              onClick={() => choose(index, true)}
+              onPointerEnter={() => {
+                if (!option.disabled) setActive(index);
+              }}
+            >
+              <span className="ui-select__tick">{index === selected && <TickGlyph size={12} />}</span>
+              <span className="ui-select__option-label">{option.label}</span>
+            </div>
+          ))}
+        </div>
+      )}
     </span>
   );
 }

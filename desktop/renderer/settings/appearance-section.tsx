@@ -3,10 +3,10 @@ import { SegmentedControl } from "../controls/segmented-control.tsx";
 import { isApple } from "../platform.ts";
 import { useDeskTheme } from "../theme/use-desk-theme.ts";
 
-const SYSTEM = isApple() ? "macOS" : "system";
+const SYSTEM = isApple() ? "macOS" : "the system";
 
 const OPTIONS = [
-  { value: "system", label: "System", title: `Follow the ${SYSTEM} appearance` },
+  { value: "system", label: "System", title: `Follow the appearance of ${SYSTEM}` },
   { value: "light", label: "Light", title: "Always the light desk" },
   { value: "dark", label: "Dark", title: "Always the dark desk" },
 ] as const;

@@ -6,34 +6,17 @@ import {
   type ReactNode,
   useContext,
   useEffect,
-  useId,
   useMemo,
   useRef,
   useState,
 } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
-import { Badge } from "../controls/badge.tsx";
-import { Button } from "../controls/button.tsx";
 import { isEscape, isFocusVisible } from "../controls/keyboard.ts";
-import { Rows } from "../controls/rows.tsx";
-import { showInTopLayer } from "../controls/top-layer.ts";
 import { lastDecision } from "./last-decision.ts";
-import "./session-hover-card.css";
+import { SessionCard, type SessionCardProps, type SessionHoverRecord } from "./session-card.tsx";
 
 const SHOW_AFTER_MS = 300;
 const HIDE_AFTER_MS = 100;
-
-export interface SessionHoverRecord {
-  chatId: string;
-  taskId: string;
-  title: string;
-  coordinate: string;
-  path: string;
-  worktree?: string;
-  diff?: string;
-  gate?: string;
-  ports: readonly { port: number; label: string; onPreview?: () => void }[];
-}
 
 interface TriggerEvents {
   onPointerEnter?: (event: PointerEvent<HTMLElement>) => void;
@@ -55,10 +38,7 @@ export function useSessionHoverCard(): HoverCard {
   return useContext(HoverCardContext);
 }
 
-interface Shown {
-  record: SessionHoverRecord;
-  anchor: HTMLElement;
-}
+type Shown = Pick<SessionCardProps, "record" | "anchor">;
 
 export interface SessionHoverCardRailProps {
   disabled: boolean;
@@ -179,81 +159,5 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
         />
       )}
     </HoverCardContext>
-  );
-}
-
-interface SessionCardProps extends Shown {
-  decision: string | undefined;
-  onSurface: (element: HTMLElement | null) => void;
-  onPointerEnter: () => void;
-  onPointerLeave: () => void;
-  onFocus: () => void;
-  onBlur: (event: FocusEvent) => void;
-}
-
-function SessionCard({ record, anchor, decision, onSurface, ...events }: SessionCardProps) {
-  const factsId = useId();
-  const box = anchor.getBoundingClientRect();
-  const left = Math.max(8, Math.min(box.right + 8, window.innerWidth - 368));
-  const top = Math.max(8, Math.min(box.top, window.innerHeight - 320));
-
-  // The row itself doesn't render for it: a thousand others would too.
-  useEffect(() => {
-    anchor.setAttribute("aria-describedby", factsId);
-    return () => anchor.removeAttribute("aria-describedby");
-  }, [anchor, factsId]);
-
-  const optional = [
-    ["Worktree", record.worktree],
-    ["Diff", record.diff],
-    ["Gate", record.gate],
-    ["Last decision", decision],
-  ] as const;
-  const rows = [
-    ...(record.coordinate ? [{ label: "Session", value: <code>{record.coordinate}</code> }] : []),
-    { label: "Path", value: record.path },
-    ...optional.flatMap(([label, value]) => (value?.trim() ? { label, value } : [])),
-  ];
-
-  return (
-    <section
-      ref={(element) => {
-        onSurface(element);
-        showInTopLayer(element);
-      }}
-      popover="manual"
-      role="dialog"
-      aria-label={record.title}
-      className="glass-surface session-hover-card"
-      data-material="float"
-      style={{ left, top, maxHeight: `calc(100vh - ${top + 8}px)` }}
-      onKeyDown={(event) => {
-        const first = event.currentTarget.querySelector("button");
-        if (event.key !== "Tab" || !event.shiftKey || event.target !== first) return;
-        event.preventDefault();
-        anchor.focus();
-      }}
-      {...events}
-    >
-      <h3>{record.title}</h3>
-      <div id={factsId}>
-        <Rows rows={rows} />
-      </div>
-      {record.ports.length > 0 && (
-        <div className="session-hover-ports">
-          Ports:{" "}
-          {record.ports.map(({ port, label, onPreview }) => (
-            <span key={port}>
-              <Badge>{label}</Badge>
-              {onPreview && (
-                <Button size="sm" variant="ghost" aria-label={`Preview localhost port ${port}`} onClick={onPreview}>
-                  Preview
-                </Button>
-              )}
-            </span>
-          ))}
-        </div>
-      )}
-    </section>
   );
 }
