@@ -67,7 +67,7 @@ export class BrainSupervisor {
   private child: ChildProcess | undefined;
   private childSpawnedAt = 0;
   private childReady = false;
-  /** Kept while that brain lives, so that a stop also ends one that hangs. */
+  /** The brain that somebody else started here. Kept while it lives, so that a stop also ends one that hangs. */
   private adoptedPid: number | undefined;
   private restarts = 0;
   /** The newest restart: an older one that wakes up finds itself replaced. */
@@ -380,6 +380,7 @@ export class BrainSupervisor {
       this.log("unexpected native brain exit; rebuilding the derived graph before restart");
     }
     if (shouldAdoptAfterExit(code)) {
+      this.adoptedPid ??= this.readLiveLock()?.pid;
       this.log(
         "brain refused to start: another brain owns this data dir — adopting the running one instead of spawning",
       );
