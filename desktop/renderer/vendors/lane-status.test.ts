@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { readiness } from "../testing/desktop-fixtures.ts";
-import { buildLaneStatus, buildLaneStatuses, freshnessLabel, summarizeLanes } from "./lane-status.ts";
+import { buildLaneStatus, buildLaneStatuses, freshnessLabel } from "./lane-status.ts";
 import { describeLaneQuota } from "./vendor-quota.ts";
 
 const lane = (fields = {}) => buildLaneStatus({ vendor: "codex", readiness: readiness("codex", fields) });
@@ -31,7 +31,10 @@ describe("a vendor's lane", () => {
   it("needs nothing while the first check runs", () => {
     const meta = { state: "probing", checkedAt: null, ageMs: null, error: null } as const;
     const lanes = buildLaneStatuses({ vendors: ["codex", "kiro"], readiness: null, meta });
-    expect(summarizeLanes(lanes)).toMatchObject({ checking: 2, needsAttention: 0, canDispatch: false });
+    expect(lanes.map(({ state, needsAttention }) => [state, needsAttention])).toEqual([
+      ["checking", false],
+      ["checking", false],
+    ]);
   });
 });
 

@@ -101,21 +101,6 @@ export function buildLaneStatuses(facts: {
   );
 }
 
-export function summarizeLanes(lanes: readonly LaneStatus[]) {
-  const sum = (value: (lane: LaneStatus) => number | boolean) =>
-    lanes.reduce((total, lane) => total + Number(value(lane)), 0);
-  const ready = (lane: LaneStatus) => lane.known && !lane.needsAttention;
-  return {
-    ready: sum(ready),
-    needsAttention: sum((lane) => lane.needsAttention),
-    checking: sum((lane) => !lane.known),
-    exhausted: sum((lane) => lane.state === "exhausted"),
-    seats: sum((lane) => lane.count),
-    working: sum((lane) => lane.working),
-    canDispatch: lanes.some((lane) => ready(lane) && lane.roleScope.takesUnplannedWork),
-  };
-}
-
 /** A vendor check is under way and has told nothing yet. */
 export function isChecking(meta: ReadinessMeta | undefined): boolean {
   return meta?.state === "probing" || meta?.state === "refreshing";
