@@ -124,32 +124,19 @@ function runnerDegradations(
   return [];
 }
 
-/** An agent that the fleet has a seat for must work; any other is the operator's choice, unless none works. */
+/** Agents that aren't installed are the operator's choice, as long as one works. */
 function vendorDegradations({ fleet, readiness }: PreflightFacts, vendors: VendorCapability[]): Degradation[] {
-  const rows = new Map(readiness?.vendors.map((row) => [row.vendor, row]));
-  const noneReady = vendors.length > 0 && !vendors.some((vendor) => vendor.dispatchReady);
-  const missing = vendors
+  const hints = new Map(readiness?.vendors.map((row) => [row.vendor, row.fixHint]));
+  const noneReady = !vendors.some((vendor) => vendor.dispatchReady);
+  const isWanted = ({ vendor, installed }: VendorCapability) => installed && fleet?.counts[vendor] !== 0;
+  return vendors
     .filter((vendor) => !vendor.dispatchReady)
-    .map((vendor): Degradation => {
-      const seated = !fleet || (fleet.counts[vendor.vendor] ?? 0) > 0;
-      return {
-        code: vendor.installed ? "VENDOR_SIGNED_OUT" : "VENDOR_MISSING",
-        surface: "vendor",
-        severity: seated ? "warning" : "info",
-        vendor: vendor.vendor,
-        reason: vendor.detail,
-        nextAction: rows.get(vendor.vendor)?.fixHint ?? `Finish ${vendor.label} setup, then check again.`,
-      };
-    });
-  if (!noneReady || missing.some((row) => row.severity === "warning")) return missing;
-  return [
-    {
-      code: "NO_AGENT_READY",
+    .map((vendor) => ({
+      code: vendor.installed ? "VENDOR_SIGNED_OUT" : "VENDOR_MISSING",
       surface: "vendor",
-      severity: "warning",
-      reason: "No coding agent is installed and signed in.",
-      nextAction: "Open Settings and set up one agent.",
-    },
-    ...missing,
-  ];
+      severity: noneReady || isWanted(vendor) ? "warning" : "info",
+      vendor: vendor.vendor,
+      reason: vendor.detail,
+      nextAction: hints.get(vendor.vendor) ?? `Finish ${vendor.label} setup, then check again.`,
+    }));
 }
