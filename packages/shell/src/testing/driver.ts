@@ -20,6 +20,8 @@ export interface Driver {
   /** What the element shows, the whole page by default. */
   text(selector?: string): Promise<string>;
   screenshot(path: string): Promise<void>;
+  /** Presses the window's own close button: the program may ask first. */
+  closeWindow(): Promise<void>;
 }
 
 const LIMIT_MS = 5000;
@@ -97,6 +99,7 @@ export function drive(page: () => Session | undefined): Driver {
       const { data } = await session().send("Page.captureScreenshot", { format: "png" });
       await writeFile(path, Buffer.from(data, "base64"));
     },
+    closeWindow: () => session().send("Page.close"),
   };
 }
 
