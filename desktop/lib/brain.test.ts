@@ -5,7 +5,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { isProcessAlive, readLockfile } from "@zova/client";
 import { afterAll, beforeAll, expect, type TestContext, test, vi } from "vitest";
-import { BrainSupervisor, type BrainSupervisorOptions } from "./brain.ts";
+import { type BrainStatus, BrainSupervisor } from "./brain.ts";
+import type { FirstStartReport } from "./brain-first-start.ts";
+import type { BrainCoords } from "./settings.ts";
 
 /**
  * A brain as the supervisor sees one. "behaviour.json" in the data directory lists what each start does in turn,
@@ -54,7 +56,11 @@ function setUp({ onTestFinished }: TestContext, ...behaviours: object[]) {
   const dataDir = realpathSync(mkdtempSync(join(tmpdir(), "zova-brain-")));
   writeFileSync(join(dataDir, "behaviour.json"), JSON.stringify(behaviours));
   const supervisors: BrainSupervisor[] = [];
+  // Plain lists: the calls of a mock are forgotten whenever another of these tests begins.
   const log: string[] = [];
+  const changes: BrainCoords[] = [];
+  const statuses: BrainStatus[] = [];
+  const firstStarts: FirstStartReport[] = [];
   const starts = (): { pid: number; recover?: string; database?: string }[] => {
     const file = join(dataDir, "starts.jsonl");
     return existsSync(file)
@@ -72,11 +78,20 @@ function setUp({ onTestFinished }: TestContext, ...behaviours: object[]) {
   return {
     dataDir,
     log,
+    changes,
+    statuses,
+    firstStarts,
     starts,
     lockedPid: () => readLockfile(dataDir)?.pid ?? 0,
-    supervise(options: Partial<BrainSupervisorOptions> = {}): BrainSupervisor {
-      const onLog = (line: string) => void log.push(line);
-      const supervisor = new BrainSupervisor({ dataDir, appVersion: "1.0.0", onLog, ...options });
+    supervise(): BrainSupervisor {
+      const supervisor = new BrainSupervisor({
+        dataDir,
+        appVersion: "1.0.0",
+        onLog: (line) => log.push(line),
+        onChange: (coords) => changes.push(coords),
+        onStatus: (status) => statuses.push(status),
+        onFirstStart: (report) => firstStarts.push(report),
+      });
       supervisors.push(supervisor);
       return supervisor;
     },
@@ -84,7 +99,7 @@ function setUp({ onTestFinished }: TestContext, ...behaviours: object[]) {
 }
 
 test.concurrent("starts a brain, which a second desktop adopts and leaves running", async (context) => {
-  const { dataDir, starts, lockedPid, supervise } = setUp(context, {});
+  const { dataDir, firstStarts, starts, lockedPid, supervise } = setUp(context, {});
   const first = supervise();
   const coords = await first.start();
   expect(coords).toEqual({
@@ -93,10 +108,9 @@ test.concurrent("starts a brain, which a second desktop adopts and leaves runnin
     agentToken: "agent",
   });
 
-  const onFirstStart = vi.fn();
-  const second = supervise({ onFirstStart });
+  const second = supervise();
   expect(await second.start()).toEqual(coords);
-  expect(onFirstStart.mock.calls).toEqual([[{ name: "brain.ready", durationBucket: expect.any(String) }]]);
+  expect(firstStarts.map(({ name }) => name)).toEqual(["brain.ready", "brain.ready"]);
   const handle = await second.prepareDetach();
   handle.forget();
   expect(starts()).toEqual([{ pid: lockedPid() }]);
@@ -108,30 +122,26 @@ test.concurrent("starts a brain, which a second desktop adopts and leaves runnin
 });
 
 test.concurrent("brings back a brain that was killed, and has its graph rebuilt", async (context) => {
-  const { starts, lockedPid, supervise } = setUp(context, {});
-  const onChange = vi.fn();
-  await supervise({ onChange }).start();
+  const { changes, starts, lockedPid, supervise } = setUp(context, {});
+  await supervise().start();
   const killed = lockedPid();
   process.kill(killed, "SIGKILL");
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 5000);
-  expect(onChange.mock.calls[0]?.[0].token).toBe(`operator-${lockedPid()}`);
+  await vi.waitFor(() => expect(changes).toHaveLength(1), 5000);
+  expect(changes[0]?.token).toBe(`operator-${lockedPid()}`);
   expect(starts()).toMatchObject([{ pid: killed }, { recover: "1" }]);
 });
 
 test.concurrent("goes on trying with longer pauses, and adopts the brain that kept the directory busy", async (context) => {
-  const { log, supervise } = setUp(context, { exit: 1 }, { exit: 75 }, {});
-  const onChange = vi.fn();
-  const onFirstStart = vi.fn();
-  const onStatus = vi.fn();
-  expect(await supervise({ onChange, onFirstStart, onStatus }).start()).toBeUndefined();
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 8000);
+  const { log, changes, statuses, firstStarts, supervise } = setUp(context, { exit: 1 }, { exit: 75 }, {});
+  expect(await supervise().start()).toBeUndefined();
+  await vi.waitFor(() => expect(changes).toHaveLength(1), 8000);
   expect(log.filter((line) => line.startsWith("restarting"))).toEqual([
     "restarting brain in 1000ms (attempt 1)",
     "restarting brain in 2000ms (attempt 2)",
   ]);
   expect(log).toContainEqual(expect.stringContaining("another brain owns this data dir"));
-  expect(onFirstStart.mock.calls).toEqual([[{ name: "brain.failed", class: "exit_nonzero" }]]);
-  expect(onStatus).toHaveBeenCalledWith({
+  expect(firstStarts).toEqual([{ name: "brain.failed", class: "exit_nonzero" }]);
+  expect(statuses).toContainEqual({
     state: "unavailable",
     detail: "the brain exited — ZOVA is restarting it; check the brain log if this repeats",
   });
@@ -148,9 +158,9 @@ test.concurrent("a log that isn't private keeps the brain from starting, until i
 
 test.concurrent("ignores the lockfile of a dead brain, whoever answers at its port now", async (context) => {
   const { dataDir, supervise } = setUp(context, {});
-  const stranger = vi.fn();
+  const asked: unknown[] = [];
   const server = createServer((request, response) => {
-    stranger(request.headers);
+    asked.push(request.headers);
     response.end("{}");
   }).listen(0, "127.0.0.1");
   await new Promise((resolve) => server.once("listening", resolve));
@@ -159,7 +169,7 @@ test.concurrent("ignores the lockfile of a dead brain, whoever answers at its po
   const coords = await supervise().start();
   server.close();
   expect(coords?.base).not.toBe(`http://127.0.0.1:${port}`);
-  expect(stranger).not.toHaveBeenCalled();
+  expect(asked).toEqual([]);
 });
 
 test.concurrent("replaces the brain of a program that was replaced", async (context) => {
@@ -205,18 +215,16 @@ test.concurrent("hands its brain over, and takes a refused quit back", async (co
 });
 
 test.concurrent("watches a slow brain on after a refused quit, and takes it when it is ready", async (context) => {
-  const { lockedPid, supervise } = setUp(context, { readyAfterMs: 3000 });
-  const onChange = vi.fn();
-  const onStatus = vi.fn();
-  const supervisor = supervise({ onChange, onStatus });
+  const { changes, statuses, lockedPid, supervise } = setUp(context, { readyAfterMs: 3000 });
+  const supervisor = supervise();
   const started = supervisor.start();
   await vi.waitFor(() => expect(lockedPid()).toBeGreaterThan(0), 5000);
   supervisor.prepareStop();
   expect(await started).toBeUndefined();
   supervisor.resumeSupervision();
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 8000);
+  await vi.waitFor(() => expect(changes).toHaveLength(1), 8000);
   const detail = "listening, replaying memory and opening the graph";
-  expect(onStatus).toHaveBeenCalledWith(expect.objectContaining({ state: "booting", detail }));
+  expect(statuses).toContainEqual(expect.objectContaining({ state: "booting", detail }));
 });
 
 // It changes the whole test process, so it runs alone.

@@ -159,9 +159,9 @@ test("adopts the runner that lives on its own, and asks it to end at a stop", as
     { ...independent, state: "stopping" },
     { ...independent, state: "drained" },
   ];
-  await supervisor.stopKnown({ apiBase: coords.apiBase, operatorToken: "operator" });
+  await supervisor.stopKnown({ apiBase: coords.apiBase, operatorToken: "new" });
   expect(supervisor.getStatus().phase).toBe("stopped");
-  expect(asked).toContain("POST /api/runner/runtime/stop Bearer operator");
+  expect(asked).toContain("POST /api/runner/runtime/stop Bearer new");
 });
 
 test("starts a runner when the adopted one is gone", async () => {

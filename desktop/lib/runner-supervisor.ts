@@ -30,6 +30,9 @@ const STOP_GRACE_MS = 6000;
 const STOP_POLL_MS = 250;
 const STALE_CHILD_GRACE_MS = 750;
 
+/** "parent_bound" too: a runner outlives a desktop that crashed by some seconds. */
+const IN_FLUX = ["unknown", "stopping", "parent_bound"];
+
 export const RUNNER_TIMING = {
   startupTimeoutMs: 10_000,
   startupPollMs: 250,
@@ -128,6 +131,7 @@ export class RunnerSupervisor {
       if (!this.isCurrent(generation)) return this.superseded();
       const found = this.isRunning() ? undefined : await this.discoverIndependent(coords, generation);
       if (found && !found.live) return found;
+      this.followBrain(coords);
       if (!(await this.stopCurrent(STOP_GRACE_MS, false))) return this.notStarted(this.status.note);
       return this.launch(coords, generation);
     });
@@ -142,6 +146,7 @@ export class RunnerSupervisor {
   async stopKnown(coords: { apiBase: string; operatorToken: string }, graceMs = STOP_GRACE_MS): Promise<void> {
     const generation = this.end();
     await this.enqueue(async () => {
+      this.followBrain(coords);
       const found = this.isRunning() ? undefined : await this.discoverForStop(coords, generation);
       const stopped = (!found || found.live) && (await this.stopCurrent(graceMs, true));
       if (!stopped) throw new Error("runtime_stop_unproven");
@@ -237,6 +242,11 @@ export class RunnerSupervisor {
     const result = this.operations.then(operation);
     this.operations = result.catch(() => {});
     return result;
+  }
+
+  /** The brain may have moved since a runner was adopted; only where it is now can it be asked about it. */
+  private followBrain(coords: { apiBase: string; operatorToken?: string }): void {
+    if (this.adopted) this.adopted.broker = createRunnerRuntimeClient(coords);
   }
 
   /** False when the runner may still run. */
@@ -450,8 +460,9 @@ export class RunnerSupervisor {
   private async discoverIndependent(coords: RunnerCoords, generation: number): Promise<RunnerStartResult | undefined> {
     const state = await this.describe(coords);
     if (!this.isCurrent(generation)) return this.superseded();
-    const inFlux = !state || state.state === "unknown" || state.state === "stopping";
-    if (inFlux) return this.lookAgain(state?.state ?? "unreachable", coords, generation);
+    if (!state || IN_FLUX.includes(state.state)) {
+      return this.lookAgain(state?.state ?? "unreachable", coords, generation);
+    }
     const found = this.judge(state, coords);
     if (this.adopted) void this.watchAdopted(this.adopted, coords, generation);
     return found;
@@ -498,7 +509,7 @@ export class RunnerSupervisor {
     return this.notStarted(note);
   }
 
-  /** A runtime that is just starting or ending is asked for again, a bounded number of times. */
+  /** A runtime that is about to change is asked for again, a bounded number of times. */
   private lookAgain(state: string, coords: RunnerCoords, generation: number): RunnerStartResult {
     const { maxAdoptionProbes: most, adoptionReprobeMs: delay } = this.timing;
     if (this.adoptionProbes >= most) {
@@ -587,7 +598,7 @@ export class RunnerSupervisor {
   }
 
   private degrade(note: string): void {
-    this.log(note);
+    if (note !== this.status.note) this.log(note);
     this.setStatus("degraded", { restartAttempt: this.consecutiveFailures, note });
   }
 
