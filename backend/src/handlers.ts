@@ -8,6 +8,7 @@ import { githubHandlers } from "./github/handlers.ts";
 import type { Handlers } from "./http/call.ts";
 import { jobHandlers } from "./jobs/handlers.ts";
 import { questionHandlers } from "./questions/handlers.ts";
+import { runnerHandlers } from "./runners/handlers.ts";
 import { scheduleHandlers } from "./schedules/handlers.ts";
 import { streamHandlers } from "./streams/handlers.ts";
 import { workflowHandlers } from "./workflows/handlers.ts";
@@ -23,6 +24,7 @@ export const handlers: Handlers = {
   ...githubHandlers,
   ...jobHandlers,
   ...questionHandlers,
+  ...runnerHandlers,
   ...scheduleHandlers,
   ...streamHandlers,
   ...workflowHandlers,

@@ -5,17 +5,18 @@ import { runBrain } from "./start/run-brain.ts";
 
 /** How the desktop starts the brain: its log on descriptor 3, a message channel on descriptor 4. */
 const { healthy } = installDescriptorLog(3);
-const stop = runBrain();
-let independent = false;
+const stopWithDesktop = runBrain();
+let isIndependent = false;
 
 installRuntimeDetach(process, {
   incarnation: randomUUID(),
   ready: healthy,
   release: () => {
-    independent = true;
+    isIndependent = true;
   },
+  // The broken channel itself is the sign, below.
   failed: () => {},
 });
 process.on("disconnect", () => {
-  if (!independent) stop("the desktop is gone");
+  if (!isIndependent) void stopWithDesktop();
 });

@@ -1,7 +1,7 @@
 import type { brainOperations } from "@zova/client/operations/brain";
 import type { Handlers } from "../http/call.ts";
+import { getRunner } from "../runners/runner-hosts.ts";
 import { notePresence } from "./presence.ts";
-import { getRunner } from "./runner-hosts.ts";
 import { runtimeIdentity } from "./runtime-identity.ts";
 
 export const brainHandlers: Handlers<keyof typeof brainOperations> = {

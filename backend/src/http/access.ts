@@ -6,13 +6,16 @@ import { refuse } from "./refusal.ts";
 /** Whether this kind of sender may use the row at all. */
 export function requireAccess(row: Operation, principal: Principal): void {
   if (row.access === "open") return;
-  if (principal.kind === "nobody") {
-    refuse(401, "authentication_required", "This request needs a valid token of the running ZOVA.");
-  }
+  requireKnownSender(principal);
   const isOperator = principal.kind === "operator";
   if (row.access === (isOperator ? "agent" : "operator") || (!isOperator && !holds(principal, row.needs))) {
     refuse(403, "capability.tier", isOperator ? "Only agents can do this." : "Agents can't do this: ask the operator.");
   }
+}
+
+export function requireKnownSender(principal: Principal): void {
+  if (principal.kind !== "nobody") return;
+  refuse(401, "authentication_required", "This request needs a valid token of the running ZOVA.");
 }
 
 function holds(principal: Principal, need: Need | undefined): boolean {

@@ -1,9 +1,11 @@
 import { describeError, log } from "../log.ts";
+import { endIfDamaged } from "../storage/damage.ts";
 import { Refusal } from "./refusal.ts";
 
 /** What the caller gets for an error. The cause of our own faults stays in the log. */
 export function refusalOf(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
+  endIfDamaged(error);
   const { code = "", statusCode = 500 } = error as { code?: string; statusCode?: number };
   if (code === "SQLITE_FULL" || code.startsWith("SQLITE_IOERR")) {
     log("error", `The database could not be written: ${describeError(error)}`);

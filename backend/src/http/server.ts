@@ -5,7 +5,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { handlers } from "../handlers.ts";
 import { log } from "../log.ts";
 import type { Store } from "../storage/store.ts";
-import { requireAccess } from "./access.ts";
+import { requireAccess, requireKnownSender } from "./access.ts";
 import { authenticate, type Principal, type TokenDigests } from "./authenticate.ts";
 import type { Call } from "./call.ts";
 import { keepWithinChat } from "./partition.ts";
@@ -42,7 +42,7 @@ export function createServer(store: Store, tokens: TokenDigests): Server {
   });
   app.setErrorHandler((error, _request, reply) => sendRefusal(reply, refusalOf(error)));
   app.setNotFoundHandler((request) => {
-    requireAccess({ access: "either" } as Operation, request.principal);
+    requireKnownSender(request.principal);
     refuse(404, "route.not_found", "This version of ZOVA's local service doesn't know that request.");
   });
   for (const name of Object.keys(handlers) as OperationName[]) addRoute(app, store, open, name);

@@ -7,6 +7,6 @@ export const forgetOldRequests: Pass = {
   name: "forget old requests",
   everyMs: 3_600_000,
   run: (store) => {
-    store.run("DELETE FROM idempotency WHERE created_at < ?", [store.later(-30 * DAY_MS)]);
+    store.run("DELETE FROM idempotency WHERE created_at < ?", [store.now(-30 * DAY_MS)]);
   },
 };

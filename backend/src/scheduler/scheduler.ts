@@ -1,4 +1,5 @@
 import { describeError, log } from "../log.ts";
+import { endIfDamaged } from "../storage/damage.ts";
 import type { Store } from "../storage/store.ts";
 import { passes } from "./passes.ts";
 
@@ -26,6 +27,7 @@ function repeat(store: Store, pass: Pass): NodeJS.Timeout {
     try {
       await pass.run(store);
     } catch (error) {
+      endIfDamaged(error);
       if (performance.now() - loggedAt > REPEAT_FAILURE_AFTER_MS) {
         loggedAt = performance.now();
         log("error", `${pass.name}: ${describeError(error)}`);

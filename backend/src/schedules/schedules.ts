@@ -24,7 +24,7 @@ export function claimDueOccurrence(store: Store): ScheduleClaim | null {
   );
   if (!due) return null;
   store.run("UPDATE schedule_occurrences SET status = 'claimed', claim_expires_at = ?, updated_at = ? WHERE id = ?", [
-    store.later(due.maxWallMs + CLAIM_MARGIN_MS),
+    store.now(due.maxWallMs + CLAIM_MARGIN_MS),
     store.now(),
     due.id,
   ]);

@@ -138,14 +138,18 @@ it("answers those who wait before it ends", async () => {
   for (const answer of await Promise.all(waits)) expect(answer).toEqual([]);
 });
 
-it("doesn't touch the database of a newer version", async () => {
+it.each([
+  [
+    "of a newer version",
+    (path: string) => new Database(path).exec("INSERT INTO migrations VALUES ('9999-newer')").close(),
+  ],
+  ["that is damaged", (path: string) => writeFileSync(path, "no database".repeat(1000))],
+])("leaves a database alone %s", async (_what, change) => {
   const child = start();
   await ready(child);
   await end(child, "SIGTERM");
   const path = join(dataDir, "zova.db");
-  const db = new Database(path);
-  db.exec("INSERT INTO migrations VALUES ('9999-from-the-future')");
-  db.close();
+  change(path);
   const before = readFileSync(path);
   const [code] = await once(start(), "exit");
   expect(code).toBe(70);

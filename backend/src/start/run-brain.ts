@@ -1,35 +1,47 @@
 import { mkdirSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { BRAIN_EXIT_FAULT } from "@zova/client/exit-codes";
 import { describeError, log } from "../log.ts";
+import { isRunnerEnding } from "../runners/runner-hosts.ts";
 import { DirectoryBusyError } from "./own-directory.ts";
 import { type Brain, startBrain } from "./start-brain.ts";
 
 const STOP_WITHIN_MS = 4000;
+const RUNNER_ENDS_WITHIN_MS = 12_000;
 
-/** The life of the brain's process. Answers a function that ends it. */
-export function runBrain(): (reason: string) => void {
+/** The life of the brain's process. Answers what to call when the desktop that it belongs to is gone. */
+export function runBrain(): () => Promise<void> {
   let brain: Brain | undefined;
   let stopping = false;
 
-  const stop = async (reason: string, exitCode = 0) => {
+  async function stop(reason: string, exitCode = 0): Promise<void> {
     if (stopping) return;
     stopping = true;
     log("info", `stopping: ${reason}`);
-    setTimeout(() => process.exit(exitCode), STOP_WITHIN_MS).unref();
+    setTimeout(() => process.exit(exitCode), STOP_WITHIN_MS);
     await starting;
     await brain?.stop().catch((error) => log("error", describeError(error)));
     process.exit(exitCode);
-  };
-  const fail = (error: unknown) => {
+  }
+
+  /** The runner goes too, and first tells how its jobs ended. */
+  async function stopWithDesktop(): Promise<void> {
+    await starting;
+    const latest = performance.now() + RUNNER_ENDS_WITHIN_MS;
+    while (brain && !stopping && isRunnerEnding(brain.store) && performance.now() < latest) await sleep(200);
+    await stop("the desktop is gone");
+  }
+
+  function fail(error: unknown): void {
     log("fatal", describeError(error));
     void stop("a fault", BRAIN_EXIT_FAULT);
-  };
-  process.on("SIGTERM", () => void stop("asked to"));
-  process.on("SIGINT", () => void stop("asked to"));
+  }
+
+  process.on("SIGTERM", () => stop("asked to"));
+  process.on("SIGINT", () => stop("asked to"));
   process.on("uncaughtException", fail);
   process.on("unhandledRejection", fail);
-
   // Whoever read the log may be gone.
   process.stdout.on("error", () => {});
 
@@ -42,9 +54,10 @@ export function runBrain(): (reason: string) => void {
       brain = started;
     },
     (error) => {
-      log("fatal", error instanceof DirectoryBusyError ? error.message : describeError(error));
-      process.exit(error instanceof DirectoryBusyError ? error.exitCode : BRAIN_EXIT_FAULT);
+      const isBusy = error instanceof DirectoryBusyError;
+      log("fatal", isBusy ? error.message : describeError(error));
+      process.exit(isBusy ? error.exitCode : BRAIN_EXIT_FAULT);
     },
   );
-  return (reason) => void stop(reason);
+  return stopWithDesktop;
 }

@@ -1,11 +1,13 @@
 import type { Store } from "./store.ts";
 
-/** Every column that says until when something holds. */
+/** Every column whose distance from now decides something. */
 const deadlines = [
   ["approvals", "expires_at"],
   ["approval_receipts", "expires_at"],
+  ["dispatch_jobs", "deadline_at"],
   ["job_tokens", "expires_at"],
   ["question_sets", "expires_at"],
+  ["runner_hosts", "last_seen_at"],
   ["schedule_occurrences", "claim_expires_at"],
   ["standing_consents", "expires_at"],
 ] as const;

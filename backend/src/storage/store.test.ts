@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, it } from "vitest";
+import { printLogTo } from "../log.ts";
 import { NewerDatabaseError } from "./migrations/index.ts";
 import { openStore, type Store } from "./store.ts";
 
@@ -19,6 +20,7 @@ function pass(ms: number): void {
 }
 
 beforeEach(() => {
+  printLogTo(() => {});
   directory = mkdtempSync(join(tmpdir(), "zova-store-"));
   wall = Date.parse("2027-01-01T12:00:00.000Z");
   ticks = 0;
@@ -55,7 +57,7 @@ it("makes ids that sort by creation, whatever the clock says", () => {
 it("holds the time over a small step back, follows a large one, and keeps the distance of deadlines", () => {
   const expiry = () => store.get<{ expires_at: string }>("SELECT expires_at FROM standing_consents")?.expires_at ?? "";
   const grant = { scope: "machine", granted_by: "desktop", vendors: "[]", at: store.now() };
-  store.write(() => store.insert("standing_consents", { ...grant, expires_at: store.later(HOUR) }));
+  store.write(() => store.insert("standing_consents", { ...grant, expires_at: store.now(HOUR) }));
   const left = () => Date.parse(expiry()) - Date.parse(store.now());
 
   pass(1000);

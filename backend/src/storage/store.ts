@@ -1,8 +1,9 @@
 import { randomBytes } from "node:crypto";
 import type { IsoTime } from "@zova/contracts/base/iso-time";
 import Database from "better-sqlite3";
+import { log } from "../log.ts";
 import { type Changes, createChanges } from "./changes.ts";
-import { type Clock, createClock, JUMP_MS, systemTime, type TimeSource } from "./clock.ts";
+import { createClock, JUMP_MS, systemTime, type TimeSource } from "./clock.ts";
 import { moveDeadlines } from "./deadlines.ts";
 import { migrate } from "./migrations/index.ts";
 
@@ -22,13 +23,11 @@ export interface Store {
   /** Wakes those who wait for the topic, once the change is durable. */
   announce(topic: string): void;
   wait: Changes["wait"];
-  /** The same time for a whole `write`. */
-  now(): IsoTime;
-  /** `ms` after `now()`. */
-  later(ms: number): IsoTime;
+  /** The same time for a whole `write`, or one that lies `plusMs` after it. */
+  now(plusMs?: number): IsoTime;
   /** 25 characters that sort by creation; the first 8 tell ids apart for people. */
   newId(): string;
-  /** Follows the wall clock and answers how far it jumped. Deadlines keep their distance. */
+  /** Takes over what the wall clock says and answers how far it jumped. Deadlines keep their distance. */
   followClock(): number;
   close(): void;
 }
@@ -53,7 +52,7 @@ function createStore(db: Database.Database, time: TimeSource): Store {
   const statements = new Map<string, Database.Statement<unknown[]>>();
   const changes = createChanges();
   const saved = db.prepare("SELECT last_id, last_time FROM counters").get() as { last_id: number; last_time: number };
-  const clock: Clock = createClock(time, saved.last_time);
+  const clock = createClock(time, saved.last_time);
   let lastId = saved.last_id;
   let transactionTime: number | undefined;
   let announced = new Set<string>();
@@ -69,6 +68,22 @@ function createStore(db: Database.Database, time: TimeSource): Store {
 
   function write<T>(work: () => T): T {
     if (db.inTransaction) return work();
+    followClock();
+    return commit(work);
+  }
+
+  function followClock(): number {
+    const jump = clock.follow();
+    if (jump !== 0) moveTime(jump);
+    return jump;
+  }
+
+  function moveTime(ms: number): void {
+    log("warn", `the clock moved by ${Math.round(ms / 1000)} s; deadlines move with it`);
+    commit(() => moveDeadlines(store, ms));
+  }
+
+  function commit<T>(work: () => T): T {
     prepared("BEGIN IMMEDIATE").run();
     transactionTime = clock.now();
     announced = new Set();
@@ -85,9 +100,6 @@ function createStore(db: Database.Database, time: TimeSource): Store {
     }
   }
 
-  const iso = (ms: number): IsoTime => new Date(ms).toISOString();
-  const now = () => transactionTime ?? clock.now();
-
   const store: Store = {
     get: <Row>(sql: string, values: SqlValues = []) => prepared(sql).get(values) as Row | undefined,
     all: <Row>(sql: string, values: SqlValues = []) => prepared(sql).all(values) as Row[],
@@ -97,19 +109,17 @@ function createStore(db: Database.Database, time: TimeSource): Store {
       prepared(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((name) => `@${name}`)})`).run(row);
     },
     write,
-    announce: (topic) => void announced.add(topic),
+    announce: (topic) => {
+      if (db.inTransaction) announced.add(topic);
+      else changes.announce(topic);
+    },
     wait: changes.wait,
-    now: () => iso(now()),
-    later: (ms) => iso(now() + ms),
+    now: (plusMs = 0) => new Date((transactionTime ?? clock.now()) + plusMs).toISOString(),
     newId: () => {
       lastId += 1;
       return `c${lastId.toString(16).padStart(7, "0")}${randomBytes(9).toString("hex").slice(1)}`;
     },
-    followClock: () => {
-      const jump = clock.follow();
-      if (jump !== 0) write(() => moveDeadlines(store, jump));
-      return jump;
-    },
+    followClock,
     close: () => {
       db.pragma("wal_checkpoint(TRUNCATE)");
       db.close();
@@ -117,6 +127,6 @@ function createStore(db: Database.Database, time: TimeSource): Store {
   };
 
   const setBack = saved.last_time - time.wall();
-  if (setBack > JUMP_MS) write(() => moveDeadlines(store, -setBack));
+  if (setBack > JUMP_MS) moveTime(-setBack);
   return store;
 }

@@ -8,6 +8,7 @@ import { githubOperations } from "./operations/github.ts";
 import { jobOperations } from "./operations/jobs.ts";
 import type { Methods } from "./operations/operation.ts";
 import { questionOperations } from "./operations/questions.ts";
+import { runnerRuntimeOperations } from "./operations/runner-runtime.ts";
 import { scheduleOperations } from "./operations/schedules.ts";
 import { streamOperations } from "./operations/streams.ts";
 import { workflowOperations } from "./operations/workflows.ts";
@@ -23,6 +24,7 @@ export const operations = {
   ...githubOperations,
   ...jobOperations,
   ...questionOperations,
+  ...runnerRuntimeOperations,
   ...scheduleOperations,
   ...streamOperations,
   ...workflowOperations,

@@ -142,16 +142,18 @@ CREATE TABLE job_tokens (
 ) STRICT, WITHOUT ROWID;
 CREATE INDEX job_tokens_by_job ON job_tokens (job_id);
 
+-- The runner that holds the host's newest lease, and what it last said.
 CREATE TABLE runner_hosts (
   host TEXT PRIMARY KEY,
   lease_hash TEXT NOT NULL UNIQUE,
   lease_at TEXT NOT NULL,
   pid INTEGER,
   incarnation TEXT,
-  state TEXT NOT NULL,
+  drained INTEGER NOT NULL DEFAULT 0,
+  independent INTEGER NOT NULL DEFAULT 0,
+  stop_requested INTEGER NOT NULL DEFAULT 0,
   sandboxed INTEGER,
   confinement TEXT,
-  stop_requested INTEGER NOT NULL DEFAULT 0,
   last_seen_at TEXT
 ) STRICT, WITHOUT ROWID;
 
