@@ -1,9 +1,11 @@
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ZovaApiClient } from "@zova/client/api-client";
+import { fetchWithLease } from "@zova/client/lease";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { digestOf } from "./http/authenticate.ts";
 import { printLogTo } from "./log.ts";
@@ -22,6 +24,8 @@ export interface TestBrain extends Brain {
   /** The installation's agent token, without a runner's lease. */
   agent: ZovaApiClient;
   clientOf(token: string): ZovaApiClient;
+  /** A runner with the live lease of a host. */
+  runnerOf(host: string): Promise<ZovaApiClient>;
   /** Stops the brain and starts it anew on the same data. */
   restart(): Promise<TestBrain>;
 }
@@ -49,15 +53,21 @@ async function startOn(dataDir: string, time: TimeSource | undefined): Promise<T
   const brain = await startBrain(dataDir, time);
   const baseUrl = `http://127.0.0.1:${brain.port}`;
   const clientOf = (token: string) => new ZovaApiClient(baseUrl, fetch, token);
+  const operator = clientOf(brain.token);
   return {
     ...brain,
     dataDir,
     workspace: join(dataDir, "workspace"),
     baseUrl,
     log,
-    operator: clientOf(brain.token),
+    operator,
     agent: clientOf(brain.agentToken),
     clientOf,
+    runnerOf: async (host) => {
+      const lease = randomBytes(32).toString("hex");
+      await operator.authorizeRunnerLease({ host, lease });
+      return new ZovaApiClient(baseUrl, fetchWithLease(fetch, lease), brain.agentToken);
+    },
     stop: async () => {
       await brain.stop();
       rmSync(dataDir, { recursive: true, force: true });

@@ -64,3 +64,18 @@ it("puts an agent's task into the agent's own chat", async () => {
   await expect(worker.createTask({ title: "More" })).rejects.toMatchObject({ status: 403 });
   expect(await brain.agent.listChats()).toEqual([]);
 });
+
+it("says when the disk is full, and goes on when it isn't any more", async () => {
+  const { operator, store, workspace } = brain;
+  const pages = store.get<{ page_count: number }>("PRAGMA page_count")?.page_count ?? 0;
+  store.all(`PRAGMA max_page_count = ${pages}`);
+  const before = await operator.listChats();
+  const create = () => operator.createChat({ workspacePath: workspace, title: "x".repeat(200) });
+  await expect(Promise.all(Array.from({ length: 100 }, create))).rejects.toMatchObject({
+    status: 503,
+    code: "storage.full",
+  });
+  expect((await operator.listChats()).length).toBeGreaterThanOrEqual(before.length);
+  store.all("PRAGMA max_page_count = 100000");
+  expect(await create()).toMatchObject({ status: "active" });
+});

@@ -1,5 +1,6 @@
 import { createHash, timingSafeEqual } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
+import { LEASE_HEADER } from "@zova/client/lease";
 import type { Store } from "../storage/store.ts";
 
 /** Who asks. Made from the token alone; nothing in a request can change it. */
@@ -35,7 +36,7 @@ export function authenticate(store: Store, tokens: TokenDigests, headers: Incomi
   if (!token) return { kind: "nobody" };
   const digest = digestOf(token);
   if (isSame(digest, tokens.operator)) return { kind: "operator" };
-  if (isSame(digest, tokens.install)) return { kind: "install", host: leasedHost(store, headers["x-zova-lease"]) };
+  if (isSame(digest, tokens.install)) return { kind: "install", host: leasedHost(store, headers[LEASE_HEADER]) };
   return jobOfToken(store, digest) ?? { kind: "nobody" };
 }
 

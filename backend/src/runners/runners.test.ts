@@ -56,3 +56,12 @@ it("doesn't take a dead or silent runner for a live one", async () => {
   expect((await seen(2 ** 22 + 1, brain.store.now())).state).toBe("absent");
   expect((await seen(process.pid, brain.store.now(-7000))).state).toBe("unknown");
 });
+
+it("shows chats to the runner that holds the lease, and to nobody else with the agents' token", async () => {
+  const chat = await brain.operator.createChat({ workspacePath: brain.workspace });
+  const first = await brain.runnerOf(host);
+  expect(await first.listChats()).toEqual([chat]);
+  const second = await brain.runnerOf(host);
+  expect([await first.listChats(), await second.listChats()]).toEqual([[], [chat]]);
+  await expect(first.getChat(chat.id)).rejects.toMatchObject({ code: "partition.mismatch" });
+});

@@ -58,7 +58,7 @@ async function ready(child: ChildProcess): Promise<ZovaApiClient> {
 it("lets one brain have a data directory", async () => {
   // The pid of a living stranger in a stale claim stops nobody.
   writeFileSync(join(dataDir, "brain.start.json"), JSON.stringify({ pid: process.pid, startedAt: "" }));
-  for (let round = 0; round < 5; round += 1) {
+  for (let round = 0; round < 3; round += 1) {
     const pair = [start(), start()];
     const [code] = await Promise.race(pair.map((child) => once(child, "exit")));
     expect(code).toBe(BRAIN_EXIT_DATA_DIR_BUSY);

@@ -3,6 +3,7 @@ export * from "./api-error.ts";
 export * from "./data-dir.ts";
 export * from "./descriptor-log.ts";
 export * from "./exit-codes.ts";
+export * from "./lease.ts";
 export * from "./lockfile.ts";
 export * from "./loopback.ts";
 export * from "./operator-token.ts";

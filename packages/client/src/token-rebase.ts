@@ -5,6 +5,7 @@ import { isProcessAlive } from "./process-alive.ts";
 /** Lets a client follow the brain of a data directory over its restarts, always with the same kind of token. */
 export function lockfileTokenRebase(options: {
   dataDir: string;
+  /** What the client was made for; the lockfile has the last word. */
   baseUrl: string;
   tokenField: "token" | "agentToken";
 }): Rebase {
