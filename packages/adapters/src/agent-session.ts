@@ -67,7 +67,8 @@ export interface AgentOutcome {
 }
 
 export interface AgentHandlers {
-  onRecord(record: AgentRecord): void;
+  /** While an answered promise is open, the tool's output isn't read further: so a fast tool can't fill the memory. */
+  onRecord(record: AgentRecord): void | Promise<void>;
   /** Asked before a call that the profile doesn't allow by itself. `signal` ends the question with the run. */
   onPermission(request: AgentPermissionRequest, signal: AbortSignal): Promise<AgentPermissionAnswer>;
 }
