@@ -1,0 +1,98 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import { isComposing } from "../controls/keyboard.ts";
+import { buildSessionEntryFacts, type SessionEntryFact } from "./session-facts.ts";
+import type { MissionBudget } from "./submit-blocker.ts";
+import { type Subagent, SubagentButtons } from "./transcript-rows.tsx";
+
+export interface ChatHeaderProps {
+  title: string;
+  workspacePath: string;
+  approvals: readonly unknown[];
+  missionBudget: MissionBudget | null;
+  subagents: readonly Subagent[];
+  onOpenSubagent?: (jobId: string) => void;
+  onRename?: (title: string) => void;
+}
+
+export function ChatHeader(props: ChatHeaderProps) {
+  const { workspacePath, approvals, missionBudget, subagents, onOpenSubagent } = props;
+  return (
+    <header className="chat-header">
+      <div className="chat-header__name">
+        <p className="chat-header__kicker">Mission chat</p>
+        <ChatHeaderTitle title={props.title} onRename={props.onRename} />
+      </div>
+      <div className="chat-header__facts">
+        <SessionEntryFactsStrip facts={buildSessionEntryFacts({ approvals, missionBudget })} />
+        <p className="chat-header__path" title={workspacePath}>
+          <bdi>{workspacePath}</bdi>
+        </p>
+      </div>
+      {onOpenSubagent && subagents.length > 0 && (
+        // biome-ignore lint/a11y/useSemanticElements: no form stands behind it.
+        <div className="chat-header__subagents" role="group" aria-label="Active subagents">
+          <SubagentButtons subagents={subagents} onOpen={onOpenSubagent} />
+        </div>
+      )}
+    </header>
+  );
+}
+
+/** A double-click renames the chat. */
+function ChatHeaderTitle({ title, onRename }: { title: string; onRename?: (title: string) => void }) {
+  const [editing, setEditing] = useState(false);
+  const cancelled = useRef(false);
+  if (!onRename) return <h2 className="chat-header__title">{title}</h2>;
+  if (!editing) {
+    return (
+      <h2
+        className="chat-header__title"
+        title="Double-click to rename"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that F2 reaches it.
+        tabIndex={0}
+        onDoubleClick={() => setEditing(true)}
+        onKeyDown={(event) => {
+          if (event.key === "F2" || event.key === "Enter") setEditing(true);
+        }}
+      >
+        {title}
+      </h2>
+    );
+  }
+
+  const commit = (text: string) => {
+    setEditing(false);
+    const renamed = text.trim();
+    if (!cancelled.current && renamed && renamed !== title) onRename(renamed);
+    cancelled.current = false;
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (isComposing(event.nativeEvent) || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.preventDefault();
+    cancelled.current = event.key === "Escape";
+    event.currentTarget.blur();
+  };
+  return (
+    <input
+      ref={(input) => input?.select()}
+      className="ui-input chat-header__input"
+      aria-label="Rename chat"
+      defaultValue={title}
+      onBlur={(event) => commit(event.currentTarget.value)}
+      onKeyDown={onKeyDown}
+    />
+  );
+}
+
+export function SessionEntryFactsStrip({ facts }: { facts: readonly SessionEntryFact[] }) {
+  if (facts.length === 0) return null;
+  return (
+    <ul className="chat-facts" aria-label="Session status">
+      {facts.map(({ id, label, tone }) => (
+        <li key={id} data-tone={tone}>
+          {label}
+        </li>
+      ))}
+    </ul>
+  );
+}

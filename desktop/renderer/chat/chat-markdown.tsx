@@ -1,0 +1,56 @@
+import { type ComponentProps, isValidElement, memo, type ReactNode } from "react";
+import Markdown, { type Components } from "react-markdown";
+import remarkGfm from "remark-gfm";
+import { CopyButton } from "../controls/copy-button.tsx";
+import { markdownBlocks } from "./markdown-blocks.ts";
+import "./chat-markdown.css";
+
+const PLUGINS = [remarkGfm];
+
+/** An agent's text is not trusted: nothing in it can be followed, loaded or run. */
+const COMPONENTS: Components = {
+  a: ({ children, href }) => (
+    <span className="chat-link" title={href}>
+      {children}
+    </span>
+  ),
+  img: ({ alt }) => <span className="chat-image-note">{alt ? `[image omitted: ${alt}]` : "[image omitted]"}</span>,
+  pre: ({ children }) => (
+    <div className="chat-code">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long lines scroll by keyboard too. */}
+      <pre tabIndex={0}>{children}</pre>
+      <CopyButton text={textOf(children)} className="chat-code__copy" />
+    </div>
+  ),
+  table: ({ children }) => (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls by keyboard too.
+    <div className="chat-table" tabIndex={0}>
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+export function ChatMarkdown({ text }: { text: string }) {
+  return (
+    <div className="chat-markdown" data-selectable="">
+      {markdownBlocks(text).map((block, position) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end.
+        <Block key={position} text={block} />
+      ))}
+    </div>
+  );
+}
+
+const Block = memo(function Block({ text }: { text: string }) {
+  return (
+    <Markdown remarkPlugins={PLUGINS} components={COMPONENTS}>
+      {text}
+    </Markdown>
+  );
+});
+
+function textOf(node: ReactNode): string {
+  if (Array.isArray(node)) return node.map(textOf).join("");
+  if (isValidElement<ComponentProps<"code">>(node)) return textOf(node.props.children);
+  return typeof node === "string" ? node : "";
+}

@@ -1,0 +1,234 @@
+import { type KeyboardEvent, type Ref, useEffect, useId, useImperativeHandle, useRef, useState } from "react";
+import type { GitNexusIndexStatus } from "../../shared/desktop-state.ts";
+import type { ObjectiveLoopStatus } from "../../shared/objective-loop.ts";
+import { Button } from "../controls/button.tsx";
+import { IconSend, IconStop } from "../controls/icons.tsx";
+import { isComposing, isEscape } from "../controls/keyboard.ts";
+import { type OrchestratorIssue, ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
+import { AgentConfigMenu, type AgentConfigMenuProps } from "./agent-config-menu.tsx";
+import { type CloudTarget, type DispatchPlace, DispatchTarget, isCloudAvailable } from "./dispatch-target.tsx";
+import { ObjectiveLoopStatusBar } from "./objective-loop-bar.tsx";
+import { QueuedMessages } from "./queued-messages.tsx";
+import { type MissionBudget, resolveComposerSubmitBlocker } from "./submit-blocker.ts";
+import { type SendMessage, useMessageQueue } from "./use-message-queue.ts";
+import { useTurnStop } from "./use-turn-stop.ts";
+import "./composer.css";
+
+export interface ComposerProps {
+  running: boolean;
+  /** What the running turn does now. */
+  turnActivity?: string | null;
+
+  onSend: SendMessage;
+  /** Answers false when the message wasn't taken there. */
+  onSendCloud?: (origin: string, text: string) => boolean | Promise<boolean>;
+  cloudTarget?: CloudTarget | null;
+  /** These two only while a root job runs. */
+  onSteerNow?: SendMessage;
+  onStopTurn?: () => boolean | Promise<boolean>;
+
+  objectiveLoopStatus?: ObjectiveLoopStatus | null;
+  onStopObjectiveLoop?: () => void;
+  onResumeObjectiveLoop?: () => void;
+
+  orchestratorReadinessIssue?: OrchestratorIssue | null;
+  readinessRefreshing?: boolean;
+  readinessRefreshError?: string | null;
+  onRecheckReadiness?: () => void;
+  fallbackOrchestratorVendor?: string | null;
+  onUseFallbackOrchestrator?: (vendor: string) => void;
+
+  gitnexusStatus?: GitNexusIndexStatus | null;
+  missionBudget?: MissionBudget | null;
+
+  /** A text to start with, such as a mission drafted from an issue; taken once. */
+  initialDraft?: string | null;
+  initialDraftNote?: string | null;
+  onInitialDraftConsumed?: () => void;
+}
+
+export interface ComposerHandle {
+  /** Puts a text into the box in place of what is there. */
+  fill(text: string): void;
+  /** The turn has ended and the conversation holds it: the next queued message may go. */
+  turnOver(): void;
+}
+
+interface ComposerViewProps extends ComposerProps {
+  /** Absent when the agent can't be chosen here. */
+  agent?: Omit<AgentConfigMenuProps, "disabled">;
+  onSubmitted: () => void;
+  ref: Ref<ComposerHandle>;
+}
+
+export function Composer(props: ComposerViewProps) {
+  const { running, cloudTarget, onSendCloud, agent, ref } = props;
+  const [draft, setDraft] = useState("");
+  const [chosenPlace, setPlace] = useState<DispatchPlace>("local");
+  const place = isCloudAvailable(cloudTarget) ? chosenPlace : "local";
+  const box = useRef<HTMLTextAreaElement>(null);
+  const hintId = useId();
+
+  const blocker = resolveComposerSubmitBlocker({
+    running,
+    readinessIssue: props.orchestratorReadinessIssue ?? null,
+    gitnexus: props.gitnexusStatus ?? null,
+    budget: props.missionBudget ?? null,
+  });
+  const blocked = blocker !== null;
+  const queue = useMessageQueue({ running, blocked, onSend: props.onSend, onSteerNow: props.onSteerNow });
+  const { canStop, stopping, requestStop, stopButton, focusStop } = useTurnStop(running, props.onStopTurn);
+
+  const fill = (text: string) => {
+    setDraft(text);
+    box.current?.focus();
+  };
+  useImperativeHandle(ref, () => ({ fill, turnOver: queue.turnOver }));
+  const draftNote = useInitialDraft(props, fill);
+
+  // A cloud that went away isn't chosen again by itself when it comes back.
+  useEffect(() => setPlace(place), [place]);
+
+  const submit = () => {
+    const text = draft.trim();
+    if (!text || blocked) return;
+    setDraft("");
+    if (running) return queue.add(text);
+    props.onSubmitted();
+    if (place === "cloud" && onSendCloud && isCloudAvailable(cloudTarget)) {
+      void sendToCloud(onSendCloud, cloudTarget.origin, text);
+    } else {
+      void props.onSend(text);
+    }
+  };
+  const sendToCloud = async (send: NonNullable<typeof onSendCloud>, origin: string, text: string) => {
+    const sent = await Promise.resolve(send(origin, text)).catch(() => false);
+    if (sent === false) setDraft((typed) => typed || text);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // An open menu or list takes Escape first.
+    if (!isEscape(event.nativeEvent) || event.currentTarget.querySelector('[aria-expanded="true"]')) return;
+    if (!canStop || stopping) return;
+    event.preventDefault();
+    requestStop();
+  };
+  const onBoxKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.shiftKey || isComposing(event.nativeEvent)) return;
+    event.preventDefault();
+    submit();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape stops the turn from anywhere inside.
+    <div className="composer" onKeyDown={onKeyDown}>
+      {props.orchestratorReadinessIssue && (
+        <ProviderReadinessNotice
+          issue={props.orchestratorReadinessIssue}
+          refreshing={props.readinessRefreshing}
+          refreshError={props.readinessRefreshError}
+          onRefresh={props.onRecheckReadiness}
+          fallbackVendor={props.fallbackOrchestratorVendor}
+          onUseFallback={props.onUseFallbackOrchestrator}
+        />
+      )}
+      {props.objectiveLoopStatus && (
+        <ObjectiveLoopStatusBar
+          loop={props.objectiveLoopStatus}
+          onStop={props.onStopObjectiveLoop}
+          onResume={props.onResumeObjectiveLoop}
+        />
+      )}
+      {running && (
+        <p className="composer__turn" role="status">
+          <span className="chat-working-dot" aria-hidden="true" />
+          <span className="composer__activity">
+            {stopping ? "Stopping this turn…" : props.turnActivity?.trim() || "Working…"}
+          </span>
+          {canStop && !stopping && <span className="composer__escape">Esc to interrupt</span>}
+        </p>
+      )}
+      <QueuedMessages queue={queue} running={running} />
+      {draftNote && draft && <p className="composer__draft-note">{draftNote}</p>}
+
+      <div className="composer__box">
+        <textarea
+          ref={box}
+          className="composer__text"
+          aria-label="Message to ZOVA"
+          aria-describedby={hintId}
+          rows={1}
+          value={draft}
+          disabled={blocked}
+          placeholder={running ? "Queue a follow-up… Enter queues · Send now steers" : "Plan, search, build anything…"}
+          onChange={(event) => setDraft(event.target.value)}
+          onKeyDown={onBoxKeyDown}
+        />
+        <div className="composer__tools">
+          {cloudTarget && <DispatchTarget target={cloudTarget} place={place} running={running} onPlace={setPlace} />}
+          {blocker && (
+            <span className="composer__note composer__note--warn" role="status" title={blocker.detail}>
+              {blocker.message}
+            </span>
+          )}
+          <span className="composer__space" />
+          {agent && <AgentConfigMenu {...agent} disabled={running} />}
+          {canStop ? (
+            <Button
+              ref={stopButton}
+              size="icon"
+              variant="secondary"
+              className="composer__send"
+              aria-label="Stop this turn"
+              title="Stop this turn (Esc)"
+              disabled={stopping}
+              onClick={requestStop}
+            >
+              <IconStop size={16} />
+            </Button>
+          ) : (
+            <Button
+              size="icon"
+              variant="default"
+              className="composer__send"
+              aria-label={running ? "Queue message" : "Send"}
+              title={running ? "Queue while the turn is busy" : "Send"}
+              disabled={blocked || !draft.trim()}
+              onClick={() => {
+                focusStop();
+                submit();
+              }}
+            >
+              <IconSend size={16} />
+            </Button>
+          )}
+        </div>
+      </div>
+      <p id={hintId} className="composer__hint">
+        {hintOf(running, blocked)}
+      </p>
+    </div>
+  );
+}
+
+function hintOf(running: boolean, blocked: boolean): string {
+  if (running) return "Turn running — Enter queues · Send now steers the root job · Esc stops · ⌘K commands";
+  return blocked
+    ? "Fix the blocker above to send."
+    : "Enter to send · Shift+Enter for a new line · ⌘K commands · /model <id>";
+}
+
+/** Takes the given draft once, and answers its note. */
+function useInitialDraft(props: ComposerProps, fill: (text: string) => void): string | null {
+  const { initialDraft, initialDraftNote = null, onInitialDraftConsumed } = props;
+  const [note, setNote] = useState<string | null>(null);
+  const taken = useRef(false);
+  useEffect(() => {
+    if (!initialDraft || taken.current) return;
+    taken.current = true;
+    fill(initialDraft);
+    setNote(initialDraftNote);
+    onInitialDraftConsumed?.();
+  });
+  return note;
+}

@@ -1,0 +1,23 @@
+const DEFINITION = /^ {0,3}\[[^\]]+\]:/m;
+const FENCE = /^ {0,3}(?:(`{3,})[^`]*|(~{3,}).*)$/;
+const LIST_ITEM = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
+
+/** Parts a text where a blank line surely ends a block: while it grows, only its last block is drawn anew. */
+export function markdownBlocks(text: string): string[] {
+  // A definition holds for the whole text.
+  if (DEFINITION.test(text)) return [text];
+  const blocks: string[][] = [[]];
+  let fence: string | null = null;
+  let afterBlank = false;
+  for (const line of text.split("\n")) {
+    if (afterBlank && !fence && /^\S/.test(line) && !LIST_ITEM.test(line)) blocks.push([]);
+    blocks.at(-1)!.push(line);
+    afterBlank = !line.trim();
+    const marks = FENCE.exec(line);
+    const mark = marks?.[1] ?? marks?.[2];
+    if (!mark) continue;
+    if (!fence) fence = mark;
+    else if (line.trim() === mark && mark.startsWith(fence)) fence = null;
+  }
+  return blocks.map((lines) => lines.join("\n"));
+}
