@@ -1,11 +1,10 @@
-import { realpathSync, statSync } from "node:fs";
-import { isAbsolute } from "node:path";
 import type { Chat } from "@zova/contracts/chat/chat";
 import { cancelApprovalsOfChat } from "../approvals/approvals.ts";
 import { refuse } from "../http/refusal.ts";
 import { withdrawQuestionsOfChat } from "../questions/questions.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
+import { existingFolder } from "./existing-folder.ts";
 
 const columns = `id, id AS taskId, title, status, workspace_path AS workspacePath,
   created_at AS createdAt, updated_at AS updatedAt`;
@@ -70,13 +69,4 @@ export function archiveChat(store: Store, chatId: string): Chat {
   cancelApprovalsOfChat(store, chatId);
   withdrawQuestionsOfChat(store, chatId);
   return getChat(store, chatId);
-}
-
-function existingFolder(path: string): string {
-  try {
-    if (isAbsolute(path) && statSync(path).isDirectory()) return realpathSync(path);
-  } catch {
-    // Said below.
-  }
-  return refuse(400, "workspace.not_found", `This folder can't be opened: ${path}`);
 }

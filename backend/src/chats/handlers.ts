@@ -16,8 +16,10 @@ export const chatHandlers: Handlers<keyof typeof chatOperations> = {
   archiveChat: ({ store, input }) => store.write(() => archiveChat(store, input.chatId)),
   createTask: (call) =>
     once(call, () => {
-      const { createdBy = "operator", ...task } = call.input;
-      return createTask(call.store, { ...task, createdBy: call.principal.kind === "job" ? "agent" : createdBy });
+      const { title, chatId, workspacePath, createdBy = "operator" } = call.input;
+      // An agent's tasks lie where its chat does.
+      if (call.principal.kind === "job") return createTask(call.store, { title, chatId, createdBy: "agent" });
+      return createTask(call.store, { title, chatId, workspacePath, createdBy });
     }),
   listTasks: ({ store, input }) => ({ tasks: listTasks(store, input.chatId) }),
 };

@@ -4,6 +4,7 @@ import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
 import { getOpenChat } from "./chats.ts";
+import { existingFolder } from "./existing-folder.ts";
 
 const columns = "id, chat_id AS chatId, title, status, last_activity_at AS lastActivityAt";
 
@@ -39,7 +40,7 @@ export function createTask(store: Store, { title, chatId, workspacePath, created
     title,
     status: "open",
     created_by: createdBy,
-    workspace_path: workspacePath ?? chat?.workspacePath ?? null,
+    workspace_path: workspacePath === undefined ? (chat?.workspacePath ?? null) : existingFolder(workspacePath),
     created_at: now,
     last_activity_at: now,
   });

@@ -1,5 +1,6 @@
 import type Database from "better-sqlite3";
 import { core } from "./0001-core.ts";
+import { work } from "./0002-work.ts";
 
 export interface Migration {
   name: string;
@@ -7,7 +8,7 @@ export interface Migration {
 }
 
 /** In the order in which they run. A landed one is never edited, renamed or moved: what it did stays in people's databases. */
-const migrations: readonly Migration[] = [core];
+const migrations: readonly Migration[] = [core, work];
 
 export class NewerDatabaseError extends Error {
   constructor() {
