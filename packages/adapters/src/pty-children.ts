@@ -1,16 +1,23 @@
-import { execFileSync } from "node:child_process";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { type FamilyMember, familyOf, isRunning, signalFamily, startTimeOf } from "@zova/core/process-family";
 import { z } from "zod";
 
-const PtyChildren = z.record(z.string(), z.string());
+const PtyChild = z.object({
+  started: z.string(),
+  /** The family mark in its environment. */
+  mark: z.string().optional(),
+});
+type PtyChild = z.infer<typeof PtyChild>;
+const PtyChildren = z.record(z.string(), PtyChild);
 
-/** Agents run in sessions of their own: no signal to the runner's group reaches them. By pid, with their start times. */
-const children = new Map<number, string>();
+/** Agents run in sessions of their own: no signal to the runner's group reaches them. By pid. */
+const children = new Map<number, PtyChild>();
 
 /** Remembers an agent's process until the answered function is called, also beyond a crash of this one. */
-export function trackLanePtyChild(pid: number): () => void {
-  children.set(pid, startTimeOf(pid) ?? "");
+export function trackLanePtyChild(pid: number, mark?: string): () => void {
+  children.set(pid, { started: startTimeOf(pid) ?? "", mark });
   save();
   return () => {
     children.delete(pid);
@@ -18,17 +25,43 @@ export function trackLanePtyChild(pid: number): () => void {
   };
 }
 
+/** At once, for the last moment of this process. */
 export function terminateLanePtyChildren(): void {
-  for (const pid of children.keys()) killGroup(pid);
+  for (const [pid, { mark }] of children) killFamily(pid, mark);
 }
 
 /** Ends the agents that a runner left behind when it was killed. */
 export function endLeftoverPtyChildren(): void {
-  for (const [pid, startTime] of Object.entries(readSaved())) {
-    // The number may belong to another process by now.
-    if (startTime && startTimeOf(Number(pid)) === startTime) killGroup(Number(pid));
+  for (const [number, { started, mark }] of Object.entries(readSaved())) {
+    const pid = Number(number);
+    // The number may belong to another process by now; the mark still finds what the agent started.
+    const now = startTimeOf(pid);
+    if (now === undefined || now === started) killFamily(pid, mark);
   }
   save();
+}
+
+/** Asks an agent and all that it started to end, and makes them after a while. Answers when none is left. */
+export async function endPtyChild(pid: number, mark: string, patienceMs: number): Promise<void> {
+  // Taken first: with its parent gone, a process can't always be found.
+  const family = familyOf(pid, mark);
+  signalFamily(family, "SIGTERM");
+  await allGone(family, patienceMs);
+  const rest = merge(family.filter(isRunning), familyOf(pid, mark));
+  signalFamily(rest, "SIGKILL");
+  await allGone(rest, 5000);
+}
+
+async function allGone(family: readonly FamilyMember[], patienceMs: number): Promise<void> {
+  for (let waited = 0; waited < patienceMs && family.some(isRunning); waited += 50) await sleep(50);
+}
+
+function merge(some: readonly FamilyMember[], more: readonly FamilyMember[]): FamilyMember[] {
+  return [...new Map([...some, ...more].map((member) => [member.pid, member])).values()];
+}
+
+function killFamily(pid: number, mark: string | undefined): void {
+  signalFamily(familyOf(pid, mark), "SIGKILL");
 }
 
 function registryPath(): string | undefined {
@@ -49,24 +82,4 @@ function save(): void {
   if (!path) return;
   if (children.size === 0) rmSync(path, { force: true });
   else writeFileSync(path, JSON.stringify(Object.fromEntries(children)), { mode: 0o600 });
-}
-
-function startTimeOf(pid: number): string | undefined {
-  try {
-    if (process.platform !== "linux")
-      return execFileSync("ps", ["-o", "lstart=", "-p", String(pid)], { encoding: "utf8" }).trim();
-    const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
-    // The program's name is in brackets and may hold anything; the time is the 20th member behind it.
-    return stat.slice(stat.lastIndexOf(")") + 2).split(" ")[19];
-  } catch {
-    return undefined;
-  }
-}
-
-function killGroup(pid: number): void {
-  try {
-    process.kill(-pid, "SIGKILL");
-  } catch {
-    // It ended by itself.
-  }
 }

@@ -1,0 +1,32 @@
+import type { AgentOutcome, AgentPermissionAnswer, AgentPermissionRequest, AgentRecord } from "./agent-session.ts";
+
+/** What a tool's output tells, in the words that every vendor shares. */
+export type ToolEvent =
+  | AgentRecord
+  /** The agent waits for leave to do it. `tool` is what the stream calls the tool. */
+  | { kind: "permission"; id: string | number; tool: string; request: AgentPermissionRequest }
+  /** A message reached the agent. */
+  | { kind: "taken"; messageId: string }
+  /** The agent ended its turn. */
+  | { kind: "turn"; failure?: TurnFailure };
+
+export interface TurnFailure {
+  text: string;
+  quota?: AgentOutcome["quota"];
+}
+
+/** One run of a vendor's tool, read and perhaps talked to. */
+export interface Conversation {
+  readOutput(line: string): ToolEvent[];
+  /** For a tool that tells things on its error output alone. */
+  readError?(line: string): ToolEvent[];
+  /** For a tool that tells by its exit code alone how it went. */
+  readExit?(exitCode: number): ToolEvent[];
+  /** Absent for a tool that takes its prompt and nothing more. */
+  talk?: {
+    open(): void;
+    send(messageId: string, text: string): void;
+    answer(id: string | number, answer: AgentPermissionAnswer): void;
+    interrupt(): void;
+  };
+}

@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { createInterface } from "node:readline";
+import { FAMILY_MARK } from "@zova/core/process-family";
+import { redactedTail } from "@zova/core/redact";
+import type { AgentJob } from "./agent-session.ts";
+import { agentTools } from "./agent-tools.ts";
+import { borrowFiles } from "./borrow-files.ts";
+import type { Conversation, ToolEvent } from "./conversation.ts";
+import type { Launch } from "./launch.ts";
+import { endPtyChild, trackLanePtyChild } from "./pty-children.ts";
+import { plainText } from "./tool-call.ts";
+
+const ERROR_TAIL = 4096;
+/** What a tool leaves behind after its own end, such as a server that it started, gets this long. */
+const LEFTOVER_PATIENCE_MS = 2000;
+const STOP_PATIENCE_MS = 10_000;
+
+export interface ToolRun {
+  pid: number | undefined;
+  talk: Conversation["talk"];
+  /** Nothing more will be said: the tool ends by itself. */
+  close(): void;
+  /** Ends it with every process that it started. */
+  stop(): Promise<void>;
+  /** Settles when no process of it is left. */
+  ended: Promise<{ exitCode: number; errorTail: string }>;
+}
+
+/** Starts a vendor's tool once, and hands on what it tells. */
+export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void): ToolRun {
+  const tool = agentTools[job.vendor];
+  const mark = randomUUID();
+  const launch = tool.compile(job);
+  const putBack = borrowFiles(launch.borrowed ?? []);
+  const child = start(launch, job.cwd, mark);
+  const write = (record: object) => {
+    if (child.stdin?.writable) child.stdin.write(`${JSON.stringify(record)}\n`);
+  };
+  const conversation = tool.converse(job, write);
+
+  /** A record that isn't as it should be is passed over: these tools change often. */
+  const hear =
+    <Told>(read: (told: Told) => ToolEvent[]) =>
+    (told: Told) => {
+      let events: ToolEvent[] = [];
+      try {
+        events = read(told);
+      } catch {}
+      for (const event of events) onEvent(event);
+    };
+  let errorTail = "";
+  const heard = [
+    eachLine(child.stdout, hear(conversation.readOutput)),
+    eachLine(child.stderr, (line) => {
+      errorTail = `${errorTail}${line}\n`.slice(-ERROR_TAIL);
+      if (conversation.readError) hear(conversation.readError)(line);
+    }),
+  ];
+  conversation.talk?.open();
+
+  const forget = child.pid === undefined ? undefined : trackLanePtyChild(child.pid, mark);
+  const end = async (patienceMs: number) => {
+    if (child.pid !== undefined) await endPtyChild(child.pid, mark, patienceMs);
+  };
+  const ended = exitOf(child).then(async ({ exitCode, error }) => {
+    await end(LEFTOVER_PATIENCE_MS);
+    await Promise.all(heard);
+    if (conversation.readExit) hear(conversation.readExit)(exitCode);
+    forget?.();
+    putBack();
+    return { exitCode, errorTail: error ?? redactedTail(plainText(errorTail), ERROR_TAIL).trim() };
+  });
+
+  return {
+    pid: child.pid,
+    talk: conversation.talk,
+    close: () => void child.stdin?.end(),
+    stop: () => end(STOP_PATIENCE_MS),
+    ended,
+  };
+}
+
+function start({ file, args, env, stdin, files }: Launch, cwd: string, mark: string): ChildProcess {
+  for (const one of files) {
+    mkdirSync(dirname(one.path), { recursive: true, mode: 0o700 });
+    // Put in place whole: other jobs may be reading the one before.
+    const fresh = `${one.path}.${mark}`;
+    if ("linkTo" in one) symlinkSync(one.linkTo, fresh);
+    else writeFileSync(fresh, one.content, { mode: 0o600 });
+    renameSync(fresh, one.path);
+  }
+  // A session of its own: a signal to the runner isn't one to the agent.
+  const child = spawn(file, args, { cwd, env: { ...env, [FAMILY_MARK]: mark }, detached: true, stdio: "pipe" });
+  // It may end before it has read everything.
+  child.stdin.on("error", () => {});
+  // These tools wait for the end of an open input, even with their prompt at hand.
+  if (stdin !== undefined) child.stdin.end(stdin);
+  return child;
+}
+
+function eachLine(stream: NodeJS.ReadableStream | null, onLine: (line: string) => void): Promise<void> {
+  if (!stream) return Promise.resolve();
+  const lines = createInterface({ input: stream, crlfDelay: Number.POSITIVE_INFINITY }).on("line", onLine);
+  return new Promise((resolve) => lines.once("close", resolve));
+}
+
+function exitOf(child: ChildProcess): Promise<{ exitCode: number; error?: string }> {
+  return new Promise((resolve) => {
+    child.once("exit", (code) => resolve({ exitCode: code ?? 1 }));
+    child.once("error", (error: NodeJS.ErrnoException) =>
+      resolve({ exitCode: 127, error: error.code === "ENOENT" ? "The tool isn't installed." : error.message }),
+    );
+  });
+}

@@ -1,0 +1,130 @@
+import { randomUUID } from "node:crypto";
+import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
+import type { AgentJob, AgentOutcome, AgentPermissionAnswer, AgentRecord, StartAgentSession } from "./agent-session.ts";
+import type { ToolEvent, TurnFailure } from "./conversation.ts";
+import { runAgentTool, type ToolRun } from "./run-agent-tool.ts";
+import { plainText, toolLine } from "./tool-call.ts";
+
+const RESULT_MAX = 8192;
+/** A tool that has nothing left to do ends within this time. */
+const END_PATIENCE_MS = 10_000;
+const INTERRUPT_PATIENCE_MS = 2000;
+
+/** Starts an agent's tool and drives it to the end of its job, the same way for every vendor. */
+export const startAgentSession: StartAgentSession = (job, handlers) => {
+  /** Sent, but not yet taken by the agent. */
+  const messages = new Map<string, { text: string; settle(wasTaken: boolean): void }>();
+  const interruption = new AbortController();
+  let sessionId = job.resumeSessionId;
+  let lastMessage = "";
+  let run: ToolRun | undefined;
+  let isOver = false;
+
+  function tell(record: AgentRecord): void {
+    handlers.onRecord("content" in record ? { ...record, content: plainText(record.content) } : record);
+  }
+
+  /** A tool that can't be talked to gets what was sent meanwhile as its next turn. */
+  async function runToEnd(): Promise<AgentOutcome> {
+    let next = job;
+    for (;;) {
+      const outcome = await runOnce(next);
+      if (outcome.status !== "done" || messages.size === 0 || !sessionId) return outcome;
+      const waiting = [...messages.values()];
+      messages.clear();
+      next = { ...job, prompt: waiting.map(({ text }) => text).join("\n\n"), resumeSessionId: sessionId };
+      for (const message of waiting) message.settle(true);
+    }
+  }
+
+  async function runOnce(turnJob: AgentJob): Promise<AgentOutcome> {
+    let turn: { failure?: TurnFailure } | undefined;
+    let patience: NodeJS.Timeout | undefined;
+    const runEnded = new AbortController();
+    const signal = AbortSignal.any([runEnded.signal, interruption.signal]);
+
+    const current = runAgentTool(turnJob, (event) => {
+      if (event.kind === "permission") return void answer(event, current, signal);
+      if (event.kind === "taken") {
+        messages.get(event.messageId)?.settle(true);
+        messages.delete(event.messageId);
+        return;
+      }
+      if (event.kind === "turn") {
+        turn = event;
+        // The tool goes on by itself with what it was told meanwhile.
+        if (current.talk && messages.size > 0 && !event.failure) return;
+        current.close();
+        patience ??= setTimeout(current.stop, event.failure ? INTERRUPT_PATIENCE_MS : END_PATIENCE_MS);
+        return;
+      }
+      if (event.kind === "session") sessionId = event.sessionId;
+      if (event.kind === "output.message") lastMessage = "";
+      if (event.kind === "output.message" || event.kind === "output") {
+        lastMessage = (lastMessage + plainText(event.content)).slice(-RESULT_MAX);
+      }
+      tell(event);
+    });
+    run = current;
+
+    const { exitCode, errorTail } = await current.ended;
+    clearTimeout(patience);
+    runEnded.abort();
+    if (interruption.signal.aborted) return { status: "interrupted", exitCode: 130, text: lastMessage };
+    if (turn && !turn.failure) return { status: "done", exitCode: 0, text: lastMessage };
+    const { displayName } = VENDOR_REGISTRY[job.vendor];
+    const text = turn?.failure?.text || errorTail || `${displayName} ended before it was done (exit code ${exitCode}).`;
+    return { status: "failed", exitCode: exitCode || 1, text: plainText(text), quota: turn?.failure?.quota };
+  }
+
+  async function answer(
+    { id, tool, request }: Extract<ToolEvent, { kind: "permission" }>,
+    { talk }: ToolRun,
+    signal: AbortSignal,
+  ): Promise<void> {
+    if (job.profile.permissionMode === "full-auto") return talk?.answer(id, { allow: true });
+    const decided = await handlers.onPermission(request, signal).catch(refusedByError);
+    if (signal.aborted) return;
+    const reason = decided.allow ? "" : decided.message.replace(/\s+/g, " ");
+    tell(decided.allow ? toolLine(tool, "approved") : { kind: "activity", content: `ZOVA denied: ${reason}` });
+    talk?.answer(id, decided);
+  }
+
+  const ended = runToEnd()
+    .catch((error): AgentOutcome => ({ status: "failed", exitCode: 1, text: messageOf(error) }))
+    .finally(() => {
+      isOver = true;
+      for (const message of messages.values()) message.settle(false);
+    });
+
+  return {
+    get pid() {
+      return run?.pid;
+    },
+    ended,
+    send(text) {
+      if (isOver || interruption.signal.aborted) return Promise.resolve(false);
+      const id = randomUUID();
+      return new Promise((settle) => {
+        messages.set(id, { text, settle });
+        run?.talk?.send(id, text);
+      });
+    },
+    interrupt() {
+      if (isOver || interruption.signal.aborted) return;
+      interruption.abort();
+      const stopping = run;
+      if (!stopping?.talk) return void stopping?.stop();
+      stopping.talk.interrupt();
+      stopping.close();
+      const patience = setTimeout(stopping.stop, INTERRUPT_PATIENCE_MS);
+      stopping.ended.finally(() => clearTimeout(patience));
+    },
+  };
+};
+
+function refusedByError(error: unknown): AgentPermissionAnswer {
+  return { allow: false, message: `The question couldn't be asked: ${messageOf(error)}` };
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
