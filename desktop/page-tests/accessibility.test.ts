@@ -8,17 +8,10 @@ import { openTestPages } from "./test-pages.ts";
 
 declare const axe: typeof import("axe-core");
 
-const PIECES = [
-  "palette",
-  "shortcuts",
-  "sidebar",
-  "status",
-  "onboarding",
-  "no-agent",
-  "unavailable",
-  "settings",
-  "banner",
-];
+const SCENES = {
+  frame: ["palette", "shortcuts", "sidebar", "status", "onboarding", "no-agent", "unavailable", "settings", "banner"],
+  chat: ["conversation", "running", "empty", "blocked", "failed"],
+};
 
 describe.skipIf(!findChromium())("names, roles and contrast", () => {
   let shell: TestShell;
@@ -26,19 +19,24 @@ describe.skipIf(!findChromium())("names, roles and contrast", () => {
 
   beforeAll(async () => {
     axeSource = await readFile(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
-    shell = await openTestPages("testing/frame.html");
+    shell = await openTestPages("testing/frame.html", "testing/chat.html");
   });
   afterAll(() => shell?.close());
 
   test.each(
-    PIECES.flatMap((piece) => [
-      [piece, "dark"],
-      [piece, "light"],
-    ]),
-  )("of the %s on the %s desk", async (piece, theme) => {
-    const page = await shell.open({ page: `testing/frame.html?show=${piece}&${theme}` });
+    Object.entries(SCENES).flatMap(([page, scenes]) =>
+      scenes.flatMap((scene) => [
+        [page, scene, "dark"],
+        [page, scene, "light"],
+      ]),
+    ),
+  )("of the %s's %s on the %s desk", async (name, scene, theme) => {
+    const page = await shell.open({ page: `testing/${name}.html?show=${scene}&${theme}` });
     await page.waitFor("#root > *");
-    await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => animation.finished)));
+    await page.evaluate(async () => {
+      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+      await Promise.all(ending.map((animation) => animation.finished));
+    });
     await page.evaluate(axeSource);
     const { violations } = await page.evaluate(
       (): Promise<AxeResults> => axe.run({ runOnly: ["wcag2a", "wcag2aa", "wcag21aa", "wcag22aa"] }),

@@ -89,7 +89,7 @@ export function ChatLog(props: ChatLogProps) {
         </KeptState>
       </div>
       {items.length > 0 && !rows.isAtEnd(END_TOLERANCE) && (
-        <button type="button" className="chat-log__latest" onClick={() => rows.scrollToEnd({ behavior: "smooth" })}>
+        <button type="button" className="chat-log__latest" onClick={() => rows.scrollToEnd()}>
           <ChevronGlyph size={14} />
           Latest
         </button>
