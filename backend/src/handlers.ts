@@ -2,12 +2,14 @@ import { approvalHandlers } from "./approvals/handlers.ts";
 import { brainHandlers } from "./brain/handlers.ts";
 import { chatHandlers } from "./chats/handlers.ts";
 import { consentHandlers } from "./consent/handlers.ts";
+import { controlHandlers } from "./control/handlers.ts";
 import { eventHandlers } from "./events/handlers.ts";
 import { fleetHandlers } from "./fleet/handlers.ts";
 import { githubHandlers } from "./github/handlers.ts";
 import type { Handlers } from "./http/call.ts";
 import { jobHandlers } from "./jobs/handlers.ts";
 import { questionHandlers } from "./questions/handlers.ts";
+import { runnerJobHandlers } from "./runner-jobs/handlers.ts";
 import { runnerHandlers } from "./runners/handlers.ts";
 import { scheduleHandlers } from "./schedules/handlers.ts";
 import { streamHandlers } from "./streams/handlers.ts";
@@ -19,12 +21,14 @@ export const handlers: Handlers = {
   ...brainHandlers,
   ...chatHandlers,
   ...consentHandlers,
+  ...controlHandlers,
   ...eventHandlers,
   ...fleetHandlers,
   ...githubHandlers,
   ...jobHandlers,
   ...questionHandlers,
   ...runnerHandlers,
+  ...runnerJobHandlers,
   ...scheduleHandlers,
   ...streamHandlers,
   ...workflowHandlers,

@@ -60,6 +60,11 @@ export function renameChat(store: Store, chatId: string, title: string): Chat {
   return getChat(store, chatId);
 }
 
+/** Puts the chat first in the list. */
+export function touchChat(store: Store, chatId: string): void {
+  store.run("UPDATE chats SET updated_at = ? WHERE id = ?", [store.now(), chatId]);
+}
+
 export function archiveChat(store: Store, chatId: string): Chat {
   const chat = getChat(store, chatId);
   if (chat.status === "archived") return chat;

@@ -13,6 +13,11 @@ export function getTask(store: Store, taskId: string): Task {
   return task ?? refuse(404, "task.not_found", "This task doesn't exist.");
 }
 
+export function workspaceOfTask(store: Store, taskId: string): string | null {
+  const sql = "SELECT workspace_path AS workspacePath FROM tasks WHERE id = ?";
+  return store.get<{ workspacePath: string | null }>(sql, [taskId])?.workspacePath ?? null;
+}
+
 /** When there are more than a thousand, the open chats' come first. */
 export function listTasks(store: Store, chatId?: string): Task[] {
   const { condition, values } = where({ chat_id: chatId });

@@ -8,6 +8,9 @@ export function requireAccess(row: Operation, principal: Principal): void {
   if (row.access === "open") return;
   requireKnownSender(principal);
   const isOperator = principal.kind === "operator";
+  if (row.needs === "lease" && principal.kind === "install" && principal.host === null) {
+    refuse(403, "runner.fenced", "Another runner works for this host now.");
+  }
   if (row.access === (isOperator ? "agent" : "operator") || (!isOperator && !holds(principal, row.needs))) {
     refuse(403, "capability.tier", isOperator ? "Only agents can do this." : "Agents can't do this: ask the operator.");
   }

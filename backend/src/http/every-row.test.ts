@@ -1,3 +1,4 @@
+import { LEASE_HEADER } from "@zova/client/lease";
 import { operations } from "@zova/client/operations";
 import type { Operation } from "@zova/client/operations/operation";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -9,6 +10,8 @@ import { seedJob, startTestBrain, type TestBrain } from "../testing.ts";
 
 let brain: TestBrain;
 let agentToken: string;
+/** What a runner shows besides the installation's token. */
+const lease = "e".repeat(64);
 /** Ids by input member: what the agent may see, and what belongs to another chat. */
 let own: Record<string, string>;
 let foreign: Record<string, string>;
@@ -26,6 +29,7 @@ beforeAll(async () => {
   agentToken = mine.token;
   own = mine.ids;
   foreign = other.ids;
+  await brain.operator.authorizeRunnerLease({ host: "every-row", lease });
 });
 afterAll(() => brain.stop());
 
@@ -40,6 +44,7 @@ function send(row: Operation, ids: Record<string, string>, token?: string, extra
     method: row.method,
     headers: {
       ...(token && { authorization: `Bearer ${token}` }),
+      ...(token === brain.agentToken && { [LEASE_HEADER]: lease }),
       ...(hasBody && { "content-type": "application/json" }),
     },
     ...(hasBody && { body: JSON.stringify(input) }),
@@ -75,7 +80,8 @@ describe.each(rows)("%s", (_name, row) => {
   });
 
   it("refuses what it doesn't know", async () => {
-    const token = row.access === "agent" ? agentToken : brain.token;
+    const agents = row.needs === "lease" ? brain.agentToken : agentToken;
+    const token = row.access === "agent" ? agents : brain.token;
     const response = await send(row, own, token, { "no such member": "x" });
     expect([response.status, await response.json()]).toMatchObject([400, { code: "request.invalid" }]);
   });

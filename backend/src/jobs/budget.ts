@@ -7,6 +7,7 @@ import {
   DELEGATION_TREE_CHILD_SLOTS,
 } from "@zova/contracts/delegation/limits";
 import type { DispatchBudget } from "@zova/contracts/jobs/dispatch-budget";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 
@@ -56,21 +57,15 @@ export function getBudget(store: Store, rootJobId: string): DispatchBudget {
   return { poolMs, reservedMs, consumedMs, remainingMs: Math.max(0, poolMs - reservedMs - consumedMs), children };
 }
 
-interface Parent {
-  jobId: string;
-  rootJobId: string;
-  depth: number;
-}
-
 /** The time that a new child gets. Without a wish it is the usual most, or what is left of the mission's. */
-export function shareForChild(store: Store, parent: Parent, wishedMs?: number): number {
+export function shareForChild(store: Store, parent: DispatchJob, wishedMs?: number): number {
   const limits = limitsOf(store, parent.rootJobId);
   const { remainingMs, children } = getBudget(store, parent.rootJobId);
   const active = store.get<{ count: number }>(
     "SELECT count(*) AS count FROM dispatch_jobs WHERE parent_job_id = ? AND status IN ('queued', 'running')",
-    [parent.jobId],
+    [parent.id],
   );
-  if (parent.depth >= DELEGATION_MAX_DEPTH) {
+  if (parent.delegationDepth >= DELEGATION_MAX_DEPTH) {
     refuse(409, "delegation.depth", "This agent is too deep in the mission to have agents of its own.");
   }
   if ((active?.count ?? 0) >= limits.maxChildren) {

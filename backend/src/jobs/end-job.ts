@@ -1,4 +1,3 @@
-import { BudgetExhaustedMarker } from "@zova/contracts/jobs/terminal-outcome";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { JobReport } from "@zova/contracts/jobs/job-report";
 import { redact } from "@zova/core/redact";
@@ -17,7 +16,11 @@ export function onJobEnded(follow: Follower): void {
 }
 
 /** Answers the ended job; one that had ended before stays as it is. */
-export function endJob(store: Store, jobId: string, { status, exitCode, result, failureClass }: JobReport): DispatchJob {
+export function endJob(
+  store: Store,
+  jobId: string,
+  { status, exitCode, result, failureClass }: JobReport,
+): DispatchJob {
   const open = store.get<OpenJob>(
     `SELECT result, max_wall_ms AS maxWallMs, deadline_at AS deadlineAt FROM dispatch_jobs
      WHERE id = ? AND status IN ('queued', 'running')`,
@@ -47,11 +50,6 @@ export function endJob(store: Store, jobId: string, { status, exitCode, result, 
   // Who follows the job's stream learns of the end at once.
   store.announce(topicOf({ runId: jobId }));
   return job;
-}
-
-/** Told as the job's result when its time is over; what its runner says at the end comes below. */
-export function timeSpent(maxWallMs: number): string {
-  return `${BudgetExhaustedMarker} The job's ${Math.ceil(maxWallMs / 60_000)} minutes are spent.`;
 }
 
 interface OpenJob {

@@ -1,63 +1,45 @@
-import { validateModelForVendor } from "@zova/adapters/vendor-capabilities";
-import type { Chat } from "@zova/contracts/chat/chat";
 import type { Task } from "@zova/contracts/chat/task";
 import { DELEGATION_CHILD_WALL_MAX_MS } from "@zova/contracts/delegation/limits";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
-import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
-import type { VendorId } from "@zova/contracts/vendors/vendor-id";
-import { vendorLabel, vendorRoleCeiling } from "@zova/contracts/vendors/vendor-sets";
 import { getOpenChat, touchChat } from "../chats/chats.ts";
-import { createTask, getTask } from "../chats/tasks.ts";
-import { existingFolder, isInFolder } from "../chats/workspace.ts";
-import { getFleet } from "../fleet/fleet.ts";
-import type { JobPrincipal, Principal } from "../http/authenticate.ts";
+import { existingFolder } from "../chats/existing-folder.ts";
+import { createTask, getTask, workspaceOfTask } from "../chats/tasks.ts";
+import type { Principal } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
-import { appendChunks } from "../streams/streams.ts";
+import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
 import { openBudget, shareForChild } from "./budget.ts";
+import { requireMayDispatch, requireSuitableVendor } from "./dispatch-rules.ts";
 import { getHarness } from "./harnesses.ts";
 import { getJob } from "./jobs.ts";
+import { openLoop } from "./loop-runs.ts";
 import { noteWorkChange } from "./work-changes.ts";
 
-/** The lane of what ZOVA itself writes into a chat. */
-export const CHAT_LANE = "zova-chat";
-
 const TURN_WALL_MS = 3_600_000;
+const TITLE_LENGTH = 120;
 
-interface Enqueued {
-  id: string;
-  taskId: string;
-  chatId: string | null;
-  vendor: string;
-}
-
-/** Everything is checked before the first row is written; the job, its budget and its first line appear together. */
-export function enqueueJob(store: Store, input: DispatchInput, principal: Principal): Enqueued {
-  const isTurn = input.capabilityMode === "orchestrator";
+/** All or nothing: the job, its budget and its first line in the stream appear together. */
+export function enqueueJob(store: Store, input: DispatchInput, principal: Principal) {
   requireMayDispatch(principal, input);
-  const parent = principal.kind === "job" ? placeOf(store, principal) : undefined;
-  const chat = input.chatId === undefined ? undefined : getOpenChat(store, input.chatId);
-  requireSuitableAgent(store, input);
+  const isTurn = input.capabilityMode === "orchestrator";
+  const task = isTurn ? turnTask(store, input.chatId) : workerTask(store, input, principal);
+  requireSuitableVendor(store, input);
   if (input.harnessKey !== undefined) getHarness(input.harnessKey);
-  const resumed = input.resumeOfJobId === undefined ? undefined : requireResumable(store, input.resumeOfJobId, chat);
-  const maxWallMs = parent
-    ? shareForChild(store, parent, input.maxWallMs)
-    : (input.maxWallMs ?? (isTurn ? TURN_WALL_MS : DELEGATION_CHILD_WALL_MAX_MS));
-  const workspacePath = workspaceOf(store, input, chat, parent);
-  const task = isTurn ? requireTurnTask(store, chat) : taskOf(store, input, chat, principal);
+  if (input.resumeOfJobId !== undefined) requireResumable(store, input.resumeOfJobId, task);
 
+  const parent = principal.kind === "job" ? getJob(store, principal.jobId) : undefined;
+  const usualWallMs = isTurn ? TURN_WALL_MS : DELEGATION_CHILD_WALL_MAX_MS;
   const id = store.newId();
-  const now = store.now();
   store.insert("dispatch_jobs", {
     id,
     chat_id: task.chatId,
     task_id: task.id,
-    parent_job_id: parent?.jobId ?? null,
+    parent_job_id: parent?.id ?? null,
     root_job_id: parent?.rootJobId ?? id,
-    depth: parent ? parent.depth + 1 : 0,
+    depth: parent ? parent.delegationDepth + 1 : 0,
     kind: input.kind,
     capability_mode: input.capabilityMode ?? null,
-    role: input.role ?? (isTurn ? "orchestrator" : null),
+    role: input.role ?? null,
     harness_key: input.harnessKey ?? null,
     vendor: input.vendor,
     lane_id: input.vendor,
@@ -65,89 +47,62 @@ export function enqueueJob(store: Store, input: DispatchInput, principal: Princi
     effort: input.effort ?? null,
     brief: input.brief,
     status: "queued",
-    workspace_path: workspacePath,
-    max_wall_ms: maxWallMs,
+    workspace_path: input.workspacePath ? existingFolder(input.workspacePath) : workspaceOfTask(store, task.id),
+    max_wall_ms: parent ? shareForChild(store, parent, input.maxWallMs) : (input.maxWallMs ?? usualWallMs),
     dispatched_by: input.dispatchedBy ?? principal.kind,
-    resume_of_job_id: resumed ?? null,
+    resume_of_job_id: input.resumeOfJobId ?? null,
     cited_handoff_id: input.citedHandoffId ?? null,
-    input: JSON.stringify({ loop: input.loop }),
-    created_at: now,
+    created_at: store.now(),
   });
-  if (!parent) {
-    openBudget(store, id, input.maxDescendantWallMs);
-    if (chat) touchChat(store, chat.id);
-  }
-  if (resumed) {
-    store.run("UPDATE dispatch_jobs SET resumed_at = ?, resumed_by_job_id = ? WHERE id = ?", [now, id, resumed]);
-  }
+  if (!parent) openBudget(store, id, input.maxDescendantWallMs);
+  if (!parent && task.chatId !== null) touchChat(store, task.chatId);
+  if (input.kind === "loop") openLoop(store, { jobId: id, taskId: task.id, config: input.loop });
+  if (input.resumeOfJobId !== undefined) markResumed(store, input.resumeOfJobId, id);
   if (input.opening) appendChunks(store, task.id, [{ ...input.opening, laneId: CHAT_LANE }], id);
   noteWorkChange(store);
   return { id, taskId: task.id, chatId: task.chatId, vendor: input.vendor };
 }
 
-/** The operator starts what he likes, an agent its own helpers, a runner the turn that goes on with a chat. */
-function requireMayDispatch(principal: Principal, { capabilityMode, opening, maxDescendantWallMs }: DispatchInput): void {
-  const isTurn = capabilityMode === "orchestrator";
-  if (principal.kind === "operator") return;
-  if (principal.kind === "install" && principal.host !== null && isTurn) return;
-  const delegates = principal.kind === "job" && ["orchestrator", "attached-coordinator", "delegate"].includes(principal.mode ?? "");
-  if (!delegates || isTurn || opening || maxDescendantWallMs !== undefined) {
-    refuse(403, "dispatch.posture_denied", "This agent may not start such a job.");
-  }
+/** The orchestrator speaks in the chat's own stream, one turn after the other. */
+function turnTask(store: Store, chatId: string | undefined): Task {
+  if (chatId === undefined) refuse(400, "request.invalid", "The orchestrator works in a chat: name one.");
+  const turn = store.get(
+    `SELECT 1 FROM dispatch_jobs WHERE chat_id = ? AND parent_job_id IS NULL AND capability_mode = 'orchestrator'
+       AND status IN ('queued', 'running')`,
+    [getOpenChat(store, chatId).id],
+  );
+  if (turn) refuse(409, "turn.running", "ZOVA runs one turn at a time.");
+  return getTask(store, chatId);
 }
 
-interface Place {
-  jobId: string;
-  rootJobId: string;
-  depth: number;
-  workspacePath: string | null;
+/** Never the chat's own task: what a worker says would be read as the orchestrator's answer. */
+function workerTask(store: Store, input: DispatchInput, principal: Principal): Task {
+  const { taskId, brief, workspacePath } = input;
+  const named = taskId === undefined ? undefined : getTask(store, taskId);
+  const chatId = input.chatId ?? named?.chatId ?? undefined;
+  if (chatId !== undefined) getOpenChat(store, chatId);
+  if (named && named.chatId !== (chatId ?? null)) refuse(409, "task.foreign", "This task belongs to another chat.");
+  if (named && named.id !== chatId) return named;
+  const createdBy = principal.kind === "job" ? "agent" : "operator";
+  return createTask(store, { title: titleOf(brief), chatId, workspacePath, createdBy });
 }
 
-function placeOf(store: Store, { jobId, rootJobId, workspacePath }: JobPrincipal): Place {
-  return { jobId, rootJobId, workspacePath, depth: getJob(store, jobId).delegationDepth };
+function titleOf(brief: string): string {
+  const [, goal = brief] = /GOAL:([\s\S]*)/.exec(brief) ?? [];
+  return goal.trim().split("\n", 1)[0]?.trim().slice(0, TITLE_LENGTH) || "Agent's task";
 }
 
-function requireSuitableAgent(store: Store, { vendor, capabilityMode, role, model }: DispatchInput): void {
-  const { authority } = VENDOR_REGISTRY[vendor];
-  const label = vendorLabel(vendor);
-  if (VENDOR_REGISTRY[vendor].visibility === "dev-test" && process.env.ZOVA_FAKE_VENDOR !== "1") {
-    refuse(400, "vendor.unknown", "This agent exists only for tests.");
-  }
-  if (capabilityMode === "orchestrator" ? !authority.coordinatorSeat : !authority.dispatchable) {
-    refuse(409, "role.ceiling", `${label} can't do this job: choose another agent.`);
-  }
-  if (role !== undefined && !vendorRoleCeiling(vendor).includes(role)) {
-    refuse(409, "role.ceiling", `${label} can't be ${role}: choose another agent for this role.`);
-  }
-  const checked = model === undefined ? undefined : validateModelForVendor(vendor, model, role && { role });
-  if (checked?.ok === false) refuse(400, "model.invalid", `${checked.reason}.`);
-  if (needsSeat(vendor, capabilityMode ?? null) && !getFleet(store).counts[vendor]) {
-    refuse(409, "fleet.no_seat", `The fleet has no ${label}: add one under Crew.`);
-  }
-}
-
-/** Orchestrators sit in the chat itself. */
-export function needsSeat(vendor: VendorId, capabilityMode: string | null): boolean {
-  return VENDOR_REGISTRY[vendor].authority.fleetSizeable && capabilityMode !== "orchestrator";
-}
-
-function requireResumable(store: Store, jobId: string, chat: Chat | undefined): string {
+function requireResumable(store: Store, jobId: string, task: Task): void {
   const job = getJob(store, jobId);
-  if (job.chatId !== (chat?.id ?? null)) refuse(403, "partition.mismatch", "That job belongs to another chat.");
+  if (job.chatId !== task.chatId) refuse(409, "job.foreign", "That job belongs to another chat.");
   if (job.endedAt === null) refuse(409, "job.live", "That job still runs.");
-  if (job.resumedAt !== null) refuse(409, "job.resumed", "That job was already resumed.");
-  return jobId;
+  if (job.resumedAt !== null) refuse(409, "job.resumed", "That job was resumed before.");
 }
 
-function workspaceOf(store: Store, input: DispatchInput, chat: Chat | undefined, parent: Place | undefined): string | null {
-  const root = parent?.workspacePath ?? chat?.workspacePath ?? null;
-  if (input.workspacePath === undefined) {
-    const task = input.taskId === undefined ? undefined : getTask(store, input.taskId);
-    return task ? (taskWorkspace(store, task) ?? root) : root;
-  }
-  const folder = existingFolder(input.workspacePath);
-  if (parent && (root === null || !isInFolder(folder, root))) {
-    refuse(403, "partition.mismatch", "Agents can only work in the folder of their chat.");
-  }
-  return folder;
+function markResumed(store: Store, jobId: string, byJobId: string): void {
+  store.run("UPDATE dispatch_jobs SET resumed_at = ?, resumed_by_job_id = ? WHERE id = ?", [
+    store.now(),
+    byJobId,
+    jobId,
+  ]);
 }

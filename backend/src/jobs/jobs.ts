@@ -27,6 +27,12 @@ export function getJob(store: Store, jobId: string): DispatchJob {
   return row ? jobOf(row) : refuse(404, "job.not_found", "This job doesn't exist.");
 }
 
+/** When a running job's time is over. */
+export function deadlineOf(store: Store, jobId: string): string {
+  const job = store.get<{ at: string | null }>("SELECT deadline_at AS at FROM dispatch_jobs WHERE id = ?", [jobId]);
+  return job?.at ?? refuse(409, "job.not_started", "This job hasn't started.");
+}
+
 export interface JobQuery {
   chatId?: string | undefined;
   taskId?: string | undefined;

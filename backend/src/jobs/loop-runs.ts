@@ -1,9 +1,34 @@
-import type { LoopConfig } from "@zova/contracts/workflow/loop";
+import { LoopConfig } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
 
 type LoopRow = Omit<LoopRun, "budget" | "progress"> & { config: string; progress: string | null };
+
+interface NewLoop {
+  jobId: string;
+  taskId: string;
+  config: LoopConfig | undefined;
+}
+
+export function openLoop(store: Store, { jobId, taskId, config }: NewLoop): void {
+  const loop = LoopConfig.parse(config ?? {});
+  store.insert("loop_runs", {
+    id: store.newId(),
+    task_id: taskId,
+    job_id: jobId,
+    kind: loop.kind,
+    status: "running",
+    iterations: 0,
+    config: JSON.stringify(loop),
+    started_at: store.now(),
+  });
+}
+
+export function loopConfigOf(store: Store, jobId: string): LoopConfig | null {
+  const loop = store.get<{ config: string }>("SELECT config FROM loop_runs WHERE job_id = ?", [jobId]);
+  return loop ? JSON.parse(loop.config) : null;
+}
 
 export function listLoopRuns(store: Store, chatId?: string): LoopRun[] {
   const { condition, values } = where({ chat_id: chatId });

@@ -14,6 +14,7 @@ import { where } from "../storage/where.ts";
 
 /** A runner shows itself every second or two. */
 const LIVE_WITHIN_MS = 6000;
+const LOST_AFTER_MS = 600_000;
 
 /** The host's runner, or the newest one of any host, as long as it is heard of. */
 export function getRunner(store: Store, host?: string): RunnerHeartbeat {
@@ -73,6 +74,25 @@ export function requestRunnerStop(store: Store, { host, pid, incarnation }: Runn
 export function isRunnerEnding(store: Store): boolean {
   const hosts = store.all<{ host: string }>("SELECT host FROM runner_hosts WHERE independent = 0");
   return hosts.some(({ host }) => ["parent_bound", "stopping"].includes(describeRunner(store, host).state));
+}
+
+/** Hosts that have jobs, but no runner any more that could report them. */
+export function listLostHosts(store: Store): string[] {
+  const hosts = store.all<{ host: string }>(
+    `SELECT DISTINCT runner_host AS host FROM dispatch_jobs
+     WHERE status IN ('queued', 'running') AND status = 'running' AND runner_host IS NOT NULL`,
+  );
+  return hosts.map(({ host }) => host).filter((host) => isRunnerLost(store, host));
+}
+
+/** Silence alone proves little: a machine may sleep. */
+function isRunnerLost(store: Store, host: string): boolean {
+  const { state } = describeRunner(store, host);
+  const heard = store.get("SELECT 1 FROM runner_hosts WHERE host = ? AND coalesce(last_seen_at, lease_at) > ?", [
+    host,
+    store.now(-LOST_AFTER_MS),
+  ]);
+  return state === "absent" || state === "drained" || !heard;
 }
 
 interface RunnerRow {

@@ -2,12 +2,14 @@ import { approvalOperations } from "./operations/approvals.ts";
 import { brainOperations } from "./operations/brain.ts";
 import { chatOperations } from "./operations/chats.ts";
 import { consentOperations } from "./operations/consent.ts";
+import { controlOperations } from "./operations/control.ts";
 import { eventOperations } from "./operations/events.ts";
 import { fleetOperations } from "./operations/fleet.ts";
 import { githubOperations } from "./operations/github.ts";
 import { jobOperations } from "./operations/jobs.ts";
 import type { Methods } from "./operations/operation.ts";
 import { questionOperations } from "./operations/questions.ts";
+import { runnerJobOperations } from "./operations/runner-jobs.ts";
 import { runnerRuntimeOperations } from "./operations/runner-runtime.ts";
 import { scheduleOperations } from "./operations/schedules.ts";
 import { streamOperations } from "./operations/streams.ts";
@@ -19,11 +21,13 @@ export const operations = {
   ...brainOperations,
   ...chatOperations,
   ...consentOperations,
+  ...controlOperations,
   ...eventOperations,
   ...fleetOperations,
   ...githubOperations,
   ...jobOperations,
   ...questionOperations,
+  ...runnerJobOperations,
   ...runnerRuntimeOperations,
   ...scheduleOperations,
   ...streamOperations,

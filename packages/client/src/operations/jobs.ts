@@ -1,9 +1,25 @@
+import { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
 import { operation } from "./operation.ts";
 
 export const jobOperations = {
+  /** Queues a job. An agent's becomes a child of its own job; a runner starts nothing but a chat's next turn. */
+  enqueueDispatch: operation({
+    method: "POST",
+    path: "/api/dispatch",
+    access: "either",
+    args: [],
+    key: "requestId",
+    input: DispatchInput.extend({ requestId: z.string().min(1).max(200).optional() }),
+    answer: z.strictObject({
+      id: z.string(),
+      taskId: z.string(),
+      chatId: z.string().nullable(),
+      vendor: z.string(),
+    }),
+  }),
   /** Always the newest `limit` jobs, with shortened briefs and results; `latest` puts the newest first, else last. */
   listDispatchJobs: operation({
     method: "GET",

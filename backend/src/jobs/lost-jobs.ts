@@ -1,0 +1,49 @@
+import { BudgetExhaustedMarker, preLaunchInterrupts } from "@zova/contracts/jobs/terminal-outcome";
+import type { Store } from "../storage/store.ts";
+import { endJob } from "./end-job.ts";
+import { noteWorkChange } from "./work-changes.ts";
+
+/** A runner has this long to stop an agent whose time is over, and to report it. */
+const GRACE_MS = 60_000;
+
+interface RunningJob {
+  id: string;
+  isLaunched: number;
+  maxWallMs: number;
+}
+
+const runningJobs = `SELECT id, launched_at IS NOT NULL AS isLaunched, max_wall_ms AS maxWallMs FROM dispatch_jobs
+  WHERE status IN ('queued', 'running') AND status = 'running'`;
+
+/** The host's runner is gone or lost its lease: nobody will report how these jobs ended. */
+export function endJobsOfRunner(store: Store, host: string): void {
+  for (const { id, isLaunched } of store.all<RunningJob>(`${runningJobs} AND runner_host = ?`, [host])) {
+    endUnreported(
+      store,
+      id,
+      isLaunched ? "The runner stopped before it reported an end." : preLaunchInterrupts.beforeLaunch,
+    );
+  }
+}
+
+export function enforceDeadlines(store: Store): void {
+  const late = store.all<RunningJob>(`${runningJobs} AND deadline_at <= ? AND interrupt_requested = 0`, [store.now()]);
+  for (const job of late) {
+    if (job.isLaunched) stopForTime(store, job);
+    else endUnreported(store, job.id, preLaunchInterrupts.deadline);
+  }
+  for (const { id } of store.all<RunningJob>(`${runningJobs} AND deadline_at <= ?`, [store.now(-GRACE_MS)])) {
+    endUnreported(store, id, "The runner didn't report an end.");
+  }
+}
+
+/** The reason stays at the top of whatever the runner reports. */
+function stopForTime(store: Store, { id, maxWallMs }: RunningJob): void {
+  const reason = `${BudgetExhaustedMarker} The job's ${Math.ceil(maxWallMs / 60_000)} minutes are spent.`;
+  store.run("UPDATE dispatch_jobs SET interrupt_requested = 1, result = ? WHERE id = ?", [reason, id]);
+  noteWorkChange(store);
+}
+
+function endUnreported(store: Store, jobId: string, result: string): void {
+  endJob(store, jobId, { status: "interrupted", exitCode: null, failureClass: "unreported", result });
+}

@@ -1,0 +1,27 @@
+import { z } from "zod";
+import { IsoTime } from "../base/iso-time.ts";
+import { HarnessConfig } from "../workflow/harness.ts";
+import { LoopConfig } from "../workflow/loop.ts";
+import { DispatchJob } from "./dispatch-job.ts";
+
+/** Who said something in the chat, as the next turn's prompt tells it. */
+export const ChatMessage = z.strictObject({
+  speaker: z.enum(["operator", "orchestrator", "event"]),
+  text: z.string(),
+});
+export type ChatMessage = z.infer<typeof ChatMessage>;
+
+/** A job with all that its runner needs to carry it out. */
+export const JobAssignment = z.strictObject({
+  job: DispatchJob,
+  /** The agent's own token. It is told once, opens nothing but the job's chat, and dies with the job. */
+  token: z.string(),
+  deadlineAt: IsoTime,
+  harness: HarnessConfig.nullable(),
+  loop: LoopConfig.nullable(),
+  /** The vendor's session that a resumed job goes on with. */
+  resumeSessionId: z.string().nullable(),
+  /** For a turn of the orchestrator: what was said in the chat before, oldest first, cut to what fits a prompt. */
+  conversation: z.array(ChatMessage),
+});
+export type JobAssignment = z.infer<typeof JobAssignment>;
