@@ -10,7 +10,7 @@ declare const axe: typeof import("axe-core");
 
 const SCENES = {
   frame: ["palette", "shortcuts", "sidebar", "status", "onboarding", "no-agent", "unavailable", "settings", "banner"],
-  chat: ["conversation", "running", "empty", "blocked", "failed"],
+  chat: ["conversation", "running", "empty", "blocked", "failed", "rows"],
 };
 
 describe.skipIf(!findChromium())("names, roles and contrast", () => {

@@ -106,4 +106,22 @@ describe.skipIf(!findChromium())("the conversation", () => {
     await expect.poll(() => log(page)).toMatch(/The end\.$/);
     expect(await fromEnd()).toBeLessThan(2);
   });
+
+  test("is listed with what it needs, and archived with a second click", async () => {
+    const page = await shell.open({ page: "testing/chat.html?show=rows" });
+    await page.waitFor(".chat-row");
+    const rows = await page.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>(".session-card-line")].map((line) => line.textContent),
+    );
+    expect(rows).toEqual([
+      expect.stringMatching(/^▲Needs you2 gatesmerge · 12m/),
+      expect.stringMatching(/^●Workingcalm-ottermend\/draft\+42 −12$/),
+      expect.stringMatching(/^○Running from your terminal/),
+      expect.stringMatching(/orbit-2Checking changes…$/),
+      expect.stringMatching(/\+0 −0$/),
+    ]);
+    await page.click('[aria-label="Archive chat"]');
+    await page.click('[aria-label="Confirm archive"]');
+    await page.waitFor(() => document.querySelectorAll(".chat-row").length === 4);
+  });
 });

@@ -7,6 +7,7 @@ import { Button } from "../controls/button.tsx";
 import { ChevronGlyph, TickGlyph } from "../controls/icons.tsx";
 import { Popover } from "../controls/popover.tsx";
 import { formatCostOrdinalLabel } from "../vendors/cost-label.ts";
+import { effortWord } from "../vendors/effort-word.ts";
 import { buildLaneStatus, type LaneStatus } from "../vendors/lane-status.ts";
 import {
   type ModelResolution,
@@ -55,13 +56,6 @@ export interface AgentConfigMenuProps {
 type View = "root" | "provider" | "model" | "effort";
 type CatalogModel = VendorModelCatalog["models"][number];
 
-const EFFORT_WORDS = new Map([
-  ["low", "Light"],
-  ["medium", "Medium"],
-  ["high", "High"],
-  ["xhigh", "Extra High"],
-  ["max", "Max"],
-]);
 const COMMON_EFFORTS = ["low", "medium", "high"];
 const CHOOSABLE = new Set(["ready", "ready-byok", "checking", "unchecked"]);
 
@@ -313,10 +307,6 @@ function currentModel({ model, defaultModel, catalog }: AgentConfigMenuProps): C
 function effortFor({ efforts, defaultEffort }: CatalogModel, effort: string): string {
   if (defaultEffort && efforts.includes(defaultEffort)) return defaultEffort;
   return efforts.includes(effort) ? effort : (efforts[0] ?? "medium");
-}
-
-function effortWord(effort: string): string {
-  return EFFORT_WORDS.get(effort) ?? effort;
 }
 
 function costLabelOf({ crewLanes, crewCostNotice }: AgentConfigMenuProps, vendor: string): string | null {

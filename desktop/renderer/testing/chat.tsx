@@ -3,6 +3,7 @@ import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { useEffect, useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../theme/styles.ts";
+import { ChatRow, type ChatRowProps } from "../chat/chat-row.tsx";
 import { ChatView, type ChatViewProps } from "../chat/chat-view.tsx";
 import { appendLiveAssistant, appendLiveStatus, failureLines, type LiveLines } from "../chat/live-lines.ts";
 import { answerStreams, CONVERSATION, longConversation, record } from "./chat-records.ts";
@@ -60,9 +61,67 @@ const SCENES: Record<string, Scene> = {
   long: { records: longConversation(10_000) },
 };
 
+const ROWS: Partial<ChatRowProps>[] = [
+  {
+    active: true,
+    blockedApprovals: 2,
+    blockedSince: { kind: "merge", createdAt: new Date(Date.now() - 12 * 60_000).toISOString() },
+    stoppedJobs: 1,
+  },
+  {
+    runningJobs: 3,
+    sessionName: "calm-otter",
+    workspaceReview: {
+      status: "available",
+      branch: "mend/draft",
+      fileStats: [
+        { additions: 40, deletions: 3 },
+        { additions: 2, deletions: 9 },
+      ],
+    },
+  },
+  { jobStatus: "idle", coordinatorAttached: true },
+  { workspaceReviewLoading: true, sessionTree: { kind: "worktree", label: "orbit-2", path: "/work/orbit-2" } },
+  { archived: true, workspaceReview: { status: "available", fileStats: [] } },
+];
+
+function Rows() {
+  const [archived, setArchived] = useState<string[]>([]);
+  const titles = [
+    "Settings lose their draft",
+    "Move to the new form kit",
+    "Release notes",
+    "Why is it slow?",
+    "Old idea",
+  ];
+  return (
+    <div className="sidebar" style={{ width: 260, height: "100%", padding: 8, background: "var(--material-ground)" }}>
+      {titles
+        .filter((title) => !archived.includes(title))
+        .map((title, position) => (
+          <ChatRow
+            key={title}
+            chat={chat(title, { title })}
+            active={false}
+            runningJobs={0}
+            blockedApprovals={0}
+            blockedSince={null}
+            openQuestions={0}
+            stoppedJobs={0}
+            sessionTree={null}
+            sessionName={null}
+            onSelect={nothing}
+            onArchive={() => setArchived([...archived, title])}
+            {...ROWS[position]}
+          />
+        ))}
+    </div>
+  );
+}
+
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.deskTheme = query.has("light") ? "light" : "dark";
-const scene = SCENES[query.get("show") ?? "conversation"]!;
+const scene = SCENES[query.get("show") ?? "conversation"] ?? {};
 const records = scene.records ?? [];
 installFakeBridge(undefined, { streams: (query) => answerStreams(records, query) });
 
@@ -146,4 +205,4 @@ function Stage() {
   );
 }
 
-createRoot(document.getElementById("root")!).render(<Stage />);
+createRoot(document.getElementById("root")!).render(query.get("show") === "rows" ? <Rows /> : <Stage />);

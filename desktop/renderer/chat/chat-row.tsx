@@ -1,0 +1,206 @@
+import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import type { Chat } from "@zova/contracts/chat/chat";
+import { type ReactNode, useState } from "react";
+import type { ListeningPortSnapshot } from "../../shared/desktop-state.ts";
+import { cn } from "../controls/cn.ts";
+import { IconFolder } from "../controls/icons.tsx";
+import { type JobStatus, paintJobStatus, type SessionStatus, sessionStatus } from "../jobs/job-status.ts";
+import type { SessionHoverRecord } from "../sidebar/session-card.tsx";
+import { useSessionHoverCard } from "../sidebar/session-hover-card.tsx";
+import { SessionRowCopy } from "../sidebar/session-row-copy.tsx";
+import { Age, clockTime, formatAge } from "./age.tsx";
+import "./chat-row.css";
+
+/** Where a session's main job works: apart from the workspace, or in it. */
+export type SessionTree = { kind: "worktree"; label: string; path: string } | { kind: "workspace" };
+
+/** What a row reads of the review of a session's changes. */
+export interface SessionReview {
+  status: string;
+  branch?: string | null;
+  fileStats?: readonly { additions: number; deletions: number }[];
+}
+
+export interface ChatRowProps {
+  chat: Chat;
+  /** Under the row: who works for the chat. */
+  after?: ReactNode;
+  active: boolean;
+  archived?: boolean;
+  /** Queued ones too. */
+  runningJobs: number;
+  /** The active chat is led from the operator's own terminal. */
+  coordinatorAttached?: boolean;
+  jobStatus?: JobStatus;
+  blockedApprovals: number;
+  /** The oldest of them. */
+  blockedSince: Pick<ApprovalRecord, "kind" | "createdAt"> | null;
+  openQuestions: number;
+  stoppedJobs: number;
+  sessionTree: SessionTree | null;
+  sessionName: string | null;
+  workspaceReview?: SessionReview | null;
+  workspaceReviewLoading?: boolean;
+  listeningPorts?: readonly ListeningPortSnapshot[];
+  portPreviewEnabled?: boolean;
+  onOpenPortPreview?: (port: number) => void;
+  onSelect: () => void;
+  onArchive: () => void;
+}
+
+/** One chat in the sidebar. */
+export function ChatRow(props: ChatRowProps) {
+  const { chat, after, active, archived, runningJobs, onSelect, onArchive } = props;
+  const { trigger } = useSessionHoverCard();
+  const [armed, setArmed] = useState(false);
+  const disarm = () => setArmed(false);
+  return (
+    <div className={cn("chat-row", active && "active")} onPointerLeave={disarm}>
+      <button
+        type="button"
+        className="chat-item"
+        data-workspace={chat.workspacePath}
+        aria-current={active ? "page" : undefined}
+        onClick={onSelect}
+        {...trigger(hoverRecord(props))}
+      >
+        <SessionRowCopy title={chat.title} status={statusOf(props)}>
+          <FactChips {...props} />
+        </SessionRowCopy>
+        <span className="visually-hidden">{chat.workspacePath}</span>
+      </button>
+      {after}
+      {!archived && <ArchiveButton armed={armed} runningJobs={runningJobs} onArm={setArmed} onArchive={onArchive} />}
+    </div>
+  );
+}
+
+interface ArchiveButtonProps {
+  armed: boolean;
+  runningJobs: number;
+  onArm: (armed: boolean) => void;
+  onArchive: () => void;
+}
+
+/** Asks for a second click. */
+function ArchiveButton({ armed, runningJobs, onArm, onArchive }: ArchiveButtonProps) {
+  const stops = runningJobs > 0 ? ` — stops ${runningJobs} active job${runningJobs === 1 ? "" : "s"} first` : "";
+  const label = armed ? `Confirm archive${stops}` : "Archive chat";
+  return (
+    <button
+      type="button"
+      className={cn("chat-delete", armed && "confirming")}
+      aria-label={label}
+      title={label}
+      onBlur={() => onArm(false)}
+      onClick={() => {
+        onArm(!armed);
+        if (armed) onArchive();
+      }}
+    >
+      {armed ? "✓" : "✕"}
+    </button>
+  );
+}
+
+function FactChips(props: ChatRowProps) {
+  const { chat, blockedApprovals, blockedSince, sessionName, sessionTree, workspaceReviewLoading } = props;
+  const review = availableReview(props);
+  const changed = [chat.updatedAt, chat.createdAt].find((time) => !Number.isNaN(Date.parse(time)));
+  const changes = changeTotals(review);
+  return (
+    <>
+      {blockedApprovals > 0 && blockedSince && (
+        <span className="session-card-since" title={gateTitle(blockedSince)}>
+          {blockedSince.kind} · <Age since={blockedSince.createdAt} />
+        </span>
+      )}
+      {sessionName && <span className="session-card-name">{sessionName}</span>}
+      {(review?.branch || changed) && (
+        <span className="slug-text">{review?.branch || <Age since={changed!} sentence />}</span>
+      )}
+      {sessionTree && <TreeBadge tree={sessionTree} workspacePath={chat.workspacePath} />}
+      {changes ? (
+        <span
+          className="workspace-diff-badge"
+          role="img"
+          aria-label={`${changes.additions} additions, ${changes.deletions} deletions`}
+        >
+          <ins>+{changes.additions}</ins> <del>−{changes.deletions}</del>
+        </span>
+      ) : (
+        workspaceReviewLoading && <span className="workspace-review-loading">Checking changes…</span>
+      )}
+    </>
+  );
+}
+
+function TreeBadge({ tree, workspacePath }: { tree: SessionTree; workspacePath: string }) {
+  if (tree.kind === "workspace") {
+    const title = `No isolated worktree — this session works directly in ${workspacePath}`;
+    return (
+      <span className="session-tree-badge workspace" title={title}>
+        workspace
+      </span>
+    );
+  }
+  return (
+    <span className="session-tree-badge worktree" title={tree.path} role="img" aria-label={`Worktree ${tree.path}`}>
+      <IconFolder size={11} /> {tree.label}
+    </span>
+  );
+}
+
+function statusOf(props: ChatRowProps): SessionStatus {
+  const { blockedApprovals, openQuestions, runningJobs, stoppedJobs, jobStatus, coordinatorAttached } = props;
+  const counted = sessionStatus({ blockedApprovals, openQuestions, runningJobs, stoppedJobs });
+  if (!jobStatus) return counted;
+  const status = { ...counted, state: jobStatus, ...paintJobStatus(jobStatus) };
+  return coordinatorAttached && jobStatus === "idle" ? { ...status, word: "Running from your terminal" } : status;
+}
+
+function hoverRecord(props: ChatRowProps): SessionHoverRecord {
+  const { chat, sessionTree, blockedSince, listeningPorts = [], portPreviewEnabled, onOpenPortPreview } = props;
+  const review = availableReview(props);
+  const changes = review?.fileStats?.length ? changeTotals(review) : null;
+  return {
+    chatId: chat.id,
+    taskId: chat.taskId,
+    title: chat.title,
+    coordinate: `session/${chat.id.slice(0, 12)}`,
+    path: chat.workspacePath,
+    ...(sessionTree && {
+      worktree: sessionTree.kind === "worktree" ? sessionTree.path : "Workspace (no isolated worktree)",
+    }),
+    ...(changes && { diff: `+${changes.additions} −${changes.deletions}` }),
+    ...(blockedSince && { gate: `${blockedSince.kind} · ${formatAge(blockedSince.createdAt, Date.now())}` }),
+    ports: listeningPorts.map(({ port, address, command }) => ({
+      port,
+      label: `:${port}${command ? ` ${command}` : ""}`,
+      ...(portPreviewEnabled &&
+        onOpenPortPreview &&
+        isLocalhostListenAddress(address) && { onPreview: () => onOpenPortPreview(port) }),
+    })),
+  };
+}
+
+function gateTitle({ kind, createdAt }: Pick<ApprovalRecord, "kind" | "createdAt">): string {
+  const since = clockTime(createdAt);
+  return `${kind} gate waiting${since ? ` since ${since}` : ""}`;
+}
+
+function availableReview({ workspaceReview }: ChatRowProps): SessionReview | null {
+  return workspaceReview?.status === "available" ? workspaceReview : null;
+}
+
+function changeTotals(review: SessionReview | null): { additions: number; deletions: number } | null {
+  const stats = review?.fileStats;
+  if (!stats) return null;
+  const sum = (field: "additions" | "deletions") =>
+    stats.reduce((total, file) => total + (Number.isFinite(file[field]) ? file[field] : 0), 0);
+  return { additions: sum("additions"), deletions: sum("deletions") };
+}
+
+function isLocalhostListenAddress(address: string): boolean {
+  return ["127.0.0.1", "localhost", "::1", "*"].includes(address.trim().toLowerCase());
+}
