@@ -29,8 +29,8 @@ export interface ToolRun {
   ended: Promise<{ exitCode: number; errorTail: string }>;
 }
 
-/** Starts a vendor's tool once, and hands on what it tells. */
-export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void): ToolRun {
+/** Starts a vendor's tool once, and hands on what it tells. The tool isn't read further while a promise of `onEvent` is open. */
+export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void | Promise<void>): ToolRun {
   const tool = agentTools[job.vendor];
   const mark = randomUUID();
   const launch = tool.compile(job);
@@ -49,14 +49,14 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void)
       try {
         events = read(told);
       } catch {}
-      for (const event of events) onEvent(event);
+      return events.map(onEvent).find((open) => open instanceof Promise);
     };
   let errorTail = "";
   const heard = [
     eachLine(child.stdout, hear(conversation.readOutput)),
     eachLine(child.stderr, (line) => {
       errorTail = `${errorTail}${line}\n`.slice(-ERROR_TAIL);
-      if (conversation.readError) hear(conversation.readError)(line);
+      return conversation.readError && hear(conversation.readError)(line);
     }),
   ];
   conversation.talk?.open();
@@ -101,9 +101,17 @@ function start({ file, args, env, stdin, files }: Launch, cwd: string, mark: str
   return child;
 }
 
-function eachLine(stream: NodeJS.ReadableStream | null, onLine: (line: string) => void): Promise<void> {
+function eachLine(
+  stream: NodeJS.ReadableStream | null,
+  onLine: (line: string) => Promise<void> | undefined,
+): Promise<void> {
   if (!stream) return Promise.resolve();
-  const lines = createInterface({ input: stream, crlfDelay: Number.POSITIVE_INFINITY }).on("line", onLine);
+  const lines = createInterface({ input: stream, crlfDelay: Number.POSITIVE_INFINITY }).on("line", (line) => {
+    const open = onLine(line);
+    if (!open) return;
+    lines.pause();
+    void open.finally(() => lines.resume());
+  });
   return new Promise((resolve) => lines.once("close", resolve));
 }
 

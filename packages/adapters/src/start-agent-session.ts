@@ -20,8 +20,8 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
   let run: ToolRun | undefined;
   let isOver = false;
 
-  function tell(record: AgentRecord): void {
-    handlers.onRecord("content" in record ? { ...record, content: plainText(record.content) } : record);
+  function tell(record: AgentRecord): void | Promise<void> {
+    return handlers.onRecord("content" in record ? { ...record, content: plainText(record.content) } : record);
   }
 
   /** A tool that can't be talked to gets what was sent meanwhile as its next turn. */
@@ -63,7 +63,7 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       if (event.kind === "output.message" || event.kind === "output") {
         lastMessage = (lastMessage + plainText(event.content)).slice(-RESULT_MAX);
       }
-      tell(event);
+      return tell(event);
     });
     run = current;
 
