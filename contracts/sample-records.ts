@@ -319,6 +319,7 @@ export const sampleRecords: Readonly<Record<string, SampleRecord>> = {
     workspacePath: "/repo",
     executionPath: "/repo",
     ptySessionId: null,
+    vendorSessionId: null,
     exitCode: null,
     result: null,
     failureClass: null,

@@ -25,6 +25,8 @@ export const DispatchJob = z.strictObject({
   workspacePath: z.string().nullable(),
   executionPath: z.string().nullable(),
   ptySessionId: z.string().nullable(),
+  /** The vendor's own id of the agent's session, by which it can be opened again. */
+  vendorSessionId: z.string().nullable(),
   exitCode: z.int().nullable(),
   result: z.string().nullable(),
   failureClass: z.string().nullable(),

@@ -15,7 +15,7 @@ const columns = (brief = "brief", result = "result") => `
   id, chat_id AS chatId, task_id AS taskId, parent_job_id AS parentJobId, root_job_id AS rootJobId,
   depth AS delegationDepth, kind, capability_mode AS capabilityMode, role, harness_key AS harnessKey, vendor,
   agent_id AS agentId, model, effort, ${brief} AS brief, status, workspace_path AS workspacePath,
-  execution_path AS executionPath, pty_session_id AS ptySessionId, exit_code AS exitCode, ${result} AS result,
+  execution_path AS executionPath, pty_session_id AS ptySessionId, vendor_session_id AS vendorSessionId, exit_code AS exitCode, ${result} AS result,
   failure_class AS failureClass, current_activity AS currentActivity, interrupt_requested AS interruptRequested,
   EXISTS (SELECT 1 FROM approvals WHERE job_id = dispatch_jobs.id AND status = 'pending' AND cancelled_at IS NULL)
     AS waitingApproval,

@@ -6,17 +6,13 @@ import { endJob } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks, type NewChunk } from "../streams/streams.ts";
 
-type RunnerChunk = Omit<NewChunk, "laneId">;
-
 /** A batch that comes again, because the answer was lost, is not written again. */
-export function takeChunks(store: Store, job: DispatchJob, batch: number, chunks: readonly RunnerChunk[]): void {
+export function takeChunks(store: Store, job: DispatchJob, batch: number, chunks: readonly NewChunk[]): void {
   const isNew = store.run(
     "UPDATE dispatch_jobs SET last_batch = @batch, last_progress_at = @now WHERE id = @id AND last_batch < @batch",
     { batch, now: store.now(), id: job.id },
   );
-  if (!isNew) return;
-  const lines = chunks.map((chunk) => ({ ...chunk, laneId: job.vendor }));
-  appendChunks(store, job.taskId, lines, job.id);
+  if (isNew) appendChunks(store, job.taskId, chunks, job.id);
 }
 
 export function takeProgress(store: Store, jobId: string, progress: JobProgress): void {

@@ -41,10 +41,11 @@ it("takes a message from the operator to the agent's answer", async () => {
   expect((await brain.clientOf(token).getDispatchJob(turn.id)).id).toBe(turn.id);
 
   await runner.reportJobProgress(turn.id, { launched: true, currentActivity: "Reading", vendorSessionId: "s-1" });
-  const first = [{ kind: "output.message" as const, content: "Hello" }];
+  const laneId = "claude-code";
+  const first = [{ kind: "output.message" as const, content: "Hello", laneId }];
   await runner.appendStreamChunks(turn.id, { batch: 1, chunks: first });
   await runner.appendStreamChunks(turn.id, { batch: 1, chunks: first });
-  await runner.appendStreamChunks(turn.id, { batch: 2, chunks: [{ kind: "output", content: " there." }] });
+  await runner.appendStreamChunks(turn.id, { batch: 2, chunks: [{ kind: "output", content: " there.", laneId }] });
   const report = { status: "done", exitCode: 0, result: "Hello there. token=abcdefgh12345678" } as const;
   const followed = brain.operator.listStreamChunks({ runId: turn.id, afterSeq: 3, waitMs: 5000 });
   const ended = await runner.finishDispatchJob(turn.id, report);

@@ -44,6 +44,7 @@ export function job(id: string, fields: Partial<DispatchJob> = {}): DispatchJob 
     workspacePath: null,
     executionPath: null,
     ptySessionId: null,
+    vendorSessionId: null,
     exitCode: null,
     result: null,
     failureClass: null,

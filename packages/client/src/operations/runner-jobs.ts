@@ -18,6 +18,7 @@ const RunnerChunk = z.strictObject({
   kind: StreamChunk.shape.kind.exclude(["user.message", "gate"]),
   /** White space alone would be lost to every reader: carry it into the next chunk. */
   content: z.string().refine((content) => content.trim() !== "", "A chunk can't be blank."),
+  laneId: z.string().min(1).max(200),
   detail: ToolCallDetail.optional(),
 });
 
