@@ -3,7 +3,7 @@ import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
-import { vendorLabel, vendorRoleCeiling } from "@zova/contracts/vendors/vendor-sets";
+import { fleetVendorIds, vendorLabel, vendorRoleCeiling } from "@zova/contracts/vendors/vendor-sets";
 import { getFleet } from "../fleet/fleet.ts";
 import type { Principal } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
@@ -42,7 +42,7 @@ export function requireSuitableVendor(store: Store, input: DispatchInput): void 
   }
 }
 
-/** The orchestrator sits in the chat itself. */
+/** The orchestrator sits in the chat itself; the fake vendor has no place in a fleet. */
 export function needsSeat(vendor: VendorId, capabilityMode: string | null | undefined): boolean {
-  return VENDOR_REGISTRY[vendor].authority.fleetSizeable && !isCoordinatorCapabilityMode(capabilityMode);
+  return fleetVendorIds().includes(vendor) && !isCoordinatorCapabilityMode(capabilityMode);
 }
