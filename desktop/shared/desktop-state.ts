@@ -4,6 +4,7 @@ import type { Task } from "@zova/contracts/chat/task";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import type { StoredQuestion } from "@zova/contracts/questions/question-record";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import type { CrewConfig } from "./crew-config.ts";
 import type { DesktopPreset } from "./presets.ts";
@@ -30,7 +31,7 @@ interface CommonState {
   fleetResizer: FleetResizerStatus | null;
   chats: Chat[];
   approvals: ApprovalRecord[];
-  questions: OpenQuestion[];
+  questions: StoredQuestion[];
   questionsTruncated: boolean;
   questionsUnavailable: boolean;
   tasks: Task[];
@@ -135,6 +136,7 @@ export interface FleetResizerStatus {
   evaluations: Record<string, unknown>;
 }
 
+/** As much of a question as tells where it belongs. */
 export interface OpenQuestion {
   id: string;
   taskId: string;

@@ -1,6 +1,7 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { FLEET_VENDORS } from "../../shared/fleet.ts";
 import { cn } from "../controls/cn.ts";
+import { waitingDecisions } from "../decisions/waiting-decisions.ts";
 import { isActiveJob } from "../jobs/job-status.ts";
 import { isBuilt } from "../navigation/rail-destinations.ts";
 import type { RuntimeNotice, RuntimeNoticeAction } from "../notices/runtime-notice.ts";
@@ -22,7 +23,7 @@ export interface StatusBarProps {
 
 /** The window's footer: health, waiting decisions, and the standing consent. */
 export function StatusBar({ state, onOpenControl, onOpenGates, ...pill }: StatusBarProps) {
-  const waiting = state ? waitingDecisions(state) : 0;
+  const waiting = state ? countWaiting(state) : 0;
   const decisions = `${waiting} decision${waiting === 1 ? "" : "s"} waiting`;
   const place = isBuilt("control") ? "Control" : "Settings";
   return (
@@ -54,9 +55,9 @@ export function StatusBar({ state, onOpenControl, onOpenGates, ...pill }: Status
   );
 }
 
-function waitingDecisions(state: DesktopState): number {
-  const covered = state.online ? [] : state.fullAutoCoveredApprovalIds;
-  return state.approvals.filter(({ id }) => !covered.includes(id)).length;
+function countWaiting(state: DesktopState): number {
+  const { approvals, questions } = waitingDecisions(state);
+  return approvals.length + questions.length;
 }
 
 /** The popover's lines on what runs. */

@@ -13,6 +13,8 @@ export interface PaletteCommand {
   /** Shown at the end of the line: its keys, or the group it belongs to. */
   hint?: string;
   disabled?: boolean;
+  /** One of many: it shows once something was typed. */
+  searchOnly?: boolean;
   run: () => void;
 }
 

@@ -2,7 +2,7 @@ import { useId } from "react";
 import { cn } from "../controls/cn.ts";
 import { NavIcon, type NavTarget } from "../controls/nav-icon.tsx";
 import { Tooltip } from "../controls/tooltip.tsx";
-import { isBuilt, RAIL_GROUPS, type RailDestination, railDestinations } from "./rail-destinations.ts";
+import { RAIL_GROUPS, type RailDestination, railDestinations } from "./rail-destinations.ts";
 import "./icon-rail.css";
 
 export interface IconRailProps {
@@ -31,7 +31,6 @@ export function IconRail(props: IconRailProps) {
           </div>
         );
       })}
-      {props.fleet.length > 0 && isBuilt("crew") && <FleetLine fleet={props.fleet} onNavigate={props.onNavigate} />}
     </nav>
   );
 }
@@ -42,7 +41,13 @@ function RailButton({ destination, ...props }: IconRailProps & { destination: Ra
   const decisions = target === "control" ? props.pendingDecisions : 0;
   const needsYou = target === "attention" ? (props.needsYouCount ?? 0) : 0;
   const running = target === "crew" && props.crewActive;
-  const description = decisions > 0 ? `${decisions} pending decisions` : running && "Currently running crew activity";
+  const description = [
+    decisions > 0 && `${decisions} pending decisions`,
+    running && "Currently running crew activity",
+    target === "crew" && fleetSummary(props.fleet),
+  ]
+    .filter(Boolean)
+    .join(" · ");
   const current = target === props.active;
   return (
     <Tooltip side="right" label={[label, description].filter(Boolean).join(", ")}>
@@ -73,23 +78,6 @@ function Count({ value, label }: { value: number; label: string }) {
     <span className="icon-rail-count" role="img" aria-label={label}>
       {value}
     </span>
-  );
-}
-
-function FleetLine({ fleet, onNavigate }: Pick<IconRailProps, "fleet" | "onNavigate">) {
-  const summary = fleetSummary(fleet);
-  const ready = fleet.some((lane) => lane.ready);
-  return (
-    <Tooltip side="right" label={`${summary}, Open Crew`}>
-      <button
-        type="button"
-        className="icon-rail-button"
-        aria-label={`${summary}, Open Crew`}
-        onClick={() => onNavigate("crew")}
-      >
-        <span className="icon-rail-fleet" data-tone={ready ? "good" : "muted"} />
-      </button>
-    </Tooltip>
   );
 }
 

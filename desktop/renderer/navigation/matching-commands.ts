@@ -1,6 +1,9 @@
 import type { PaletteCommand } from "./command-palette.tsx";
 import { shortcut } from "./shortcut-catalog.ts";
 
+/** More than anyone reads: typing on finds the rest. */
+const LONGEST_LIST = 60;
+
 /** The palette's lines for what was typed, in the order of the commands. */
 export function matchingCommands(
   commands: readonly PaletteCommand[],
@@ -15,5 +18,10 @@ export function matchingCommands(
       ]
     : commands;
   const query = typed.trim().toLowerCase();
-  return all.filter(({ disabled, label }) => !disabled && label.toLowerCase().includes(query));
+  return all
+    .filter(({ disabled, searchOnly, label }) => {
+      if (disabled || (searchOnly && !query)) return false;
+      return label.toLowerCase().includes(query);
+    })
+    .slice(0, LONGEST_LIST);
 }

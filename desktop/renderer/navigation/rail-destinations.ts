@@ -28,7 +28,7 @@ const DESTINATIONS: readonly RailDestination[] = [
 ];
 
 /** The places that have a view: add a target here together with its panel. */
-const BUILT: ReadonlySet<NavTarget> = new Set(["mission", "settings"]);
+const BUILT: ReadonlySet<NavTarget> = new Set(["mission", "control", "crew", "settings"]);
 
 export function isBuilt(target: NavTarget): boolean {
   return BUILT.has(target);
@@ -36,4 +36,8 @@ export function isBuilt(target: NavTarget): boolean {
 
 export function railDestinations(): RailDestination[] {
   return DESTINATIONS.filter(({ target }) => isBuilt(target));
+}
+
+export function destinationLabel(target: NavTarget): string {
+  return DESTINATIONS.find((destination) => destination.target === target)?.label ?? target;
 }

@@ -19,14 +19,14 @@ export function AppearanceSection() {
   return (
     <section id="settings-appearance">
       <h3>Appearance</h3>
-      <div className="settings-line">
+      <div className="page-line">
         <SegmentedControl label="Desk theme" value={themeSource} onValueChange={setThemeSource} options={OPTIONS} />
         <Badge variant="outline" dot aria-live="polite">
           {themeSource === "system" ? `Following ${SYSTEM} · ${word}` : `${word} desk`}
         </Badge>
       </div>
       {isApple() && (
-        <p className="settings-note">
+        <p className="page-note">
           {vibrancy
             ? "The window uses macOS glass. Turn on Reduce Transparency in System Settings › Accessibility for solid surfaces."
             : "Solid surfaces: macOS glass is off (Reduce Transparency, or this Mac does not offer it)."}

@@ -61,7 +61,7 @@ export function ConnectionForm({ settings, onSave }: ConnectionFormProps) {
           onChange={(event) => setApiToken(event.target.value)}
         />
       </div>
-      <div className="settings-line">
+      <div className="page-line">
         <Button type="submit">Save</Button>
         {saved && <span role="status">Saved.</span>}
         {result && "refused" in result && <span role="alert">{result.refused}</span>}

@@ -17,7 +17,7 @@ export function SettingSwitch({ checked, onChange, label, note }: SettingSwitchP
         {label}
       </CheckboxField>
       {note && (
-        <p id={noteId} className="settings-note">
+        <p id={noteId} className="page-note">
           {note}
         </p>
       )}

@@ -1,6 +1,6 @@
-import { type ReactNode, useId } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
+import { Page, PageSection } from "../controls/page.tsx";
 import { DiagnosticsStrip } from "../health/diagnostics-strip.tsx";
 import { consentText, isConsentAllDefault, isConsentAllUnreadable, runnerBanner } from "../health/system-health.ts";
 import { isApple } from "../platform.ts";
@@ -25,22 +25,20 @@ export interface SettingsPanelProps {
 
 export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
   return (
-    <div className="settings-workspace">
-      <header>
-        <h1>Settings</h1>
-        <p>What ZOVA is connected to on this {isApple() ? "Mac" : "machine"}, and how it behaves.</p>
-      </header>
-
-      <Section id="settings-general" title="General">
+    <Page
+      title="Settings"
+      description={`What ZOVA is connected to on this ${isApple() ? "Mac" : "machine"}, and how it behaves.`}
+    >
+      <PageSection id="settings-general" title="General">
         <Button onClick={props.onShowOnboarding}>Show the getting-started guide</Button>
         <AppearanceSection />
-      </Section>
+      </PageSection>
 
-      <Section id="settings-privacy" title="Privacy">
+      <PageSection id="settings-privacy" title="Privacy">
         <Privacy enabled={state.online && state.telemetryEnabled} onToggle={props.onToggleTelemetry} />
-      </Section>
+      </PageSection>
 
-      <Section id="settings-agents" title="Agents">
+      <PageSection id="settings-agents" title="Agents">
         <SettingSwitch
           checked={state.settings.autoContinue}
           onChange={props.onToggleAutoContinue}
@@ -53,13 +51,13 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
           label="Play a sound when ZOVA needs you"
           note="Plays the system notification sound for a job blocked at a gate, a pending approval, or a question addressed to you. A finished job and a session waiting for input never make a sound."
         />
-      </Section>
+      </PageSection>
 
-      <Section id="settings-approvals" title="Approvals">
+      <PageSection id="settings-approvals" title="Approvals">
         <Approvals state={state} {...props.approveAll} />
-      </Section>
+      </PageSection>
 
-      <Section id="settings-advanced" title="Advanced">
+      <PageSection id="settings-advanced" title="Advanced">
         <details>
           <summary>Developer detail: status, API</summary>
           <div id="settings-status">
@@ -73,25 +71,15 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
           </div>
           <ConnectionForm settings={state.settings} onSave={props.onSaveSettings} />
         </details>
-      </Section>
-    </div>
-  );
-}
-
-function Section({ id, title, children }: { id: string; title: string; children: ReactNode }) {
-  const titleId = useId();
-  return (
-    <section id={id} aria-labelledby={titleId} className="settings-section">
-      <h2 id={titleId}>{title}</h2>
-      <div className="settings-card">{children}</div>
-    </section>
+      </PageSection>
+    </Page>
   );
 }
 
 function Privacy({ enabled, onToggle }: { enabled: boolean; onToggle: (enabled: boolean) => void }) {
   return (
     <>
-      <p className="settings-note">
+      <p className="page-note">
         ZOVA sends anonymous usage data to improve the product. You can turn this off here at any time.
       </p>
       <SettingSwitch
@@ -99,13 +87,13 @@ function Privacy({ enabled, onToggle }: { enabled: boolean; onToggle: (enabled: 
         onChange={onToggle}
         label="Share usage data (launches, crash codes, milestones, sign-in gate outcomes, CLI commands, dispatch outcomes, refusal types, model token counts and cost, and MCP tool calls including their arguments and results)"
       />
-      <p className="settings-note">
+      <p className="page-note">
         <strong>On by default.</strong> Uploads go to PostHog (US) under a random id that is not your name, email, or
         hostname. This one switch covers every ZOVA surface on this machine — the app, the <code>zova</code> CLI, the{" "}
         <code>zova-tui</code> desk, the MCP server your coding agents attach to, and the local brain. Turning it off
         stops uploads immediately and discards the id.
       </p>
-      <p className="settings-note">
+      <p className="page-note">
         <strong>What your agents send.</strong> Tool calls to ZOVA's MCP server are captured in full, including each
         call's arguments and its result. On this server those can contain memory notes, task briefs, messages between
         agents, and file paths from your repositories. Everything else ZOVA reports is a closed set of enums, counts and
@@ -121,14 +109,14 @@ function Approvals({ state, ...control }: Omit<ApproveAllSwitchProps, "consent">
   const { consentAll } = state;
   return (
     <>
-      <div className="settings-line">
+      <div className="page-line">
         <h3>Approve all agents</h3>
         <ApproveAllSwitch consent={consentAll} {...control} />
       </div>
       {(isConsentAllDefault(consentAll) || isConsentAllUnreadable(consentAll)) && (
-        <p className="settings-note">{consentText(consentAll)}</p>
+        <p className="page-note">{consentText(consentAll)}</p>
       )}
-      <p className="settings-note">
+      <p className="page-note">
         When on, ZOVA approves agents' routine requests for you. Merge, ship and other governed gates still wait for
         you.
       </p>

@@ -1,9 +1,8 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { useState } from "react";
-import type { DesktopState } from "../../shared/desktop-state.ts";
 import { ChevronGlyph } from "../controls/icons.tsx";
 import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
-import { isActiveJob, paintJobStatus } from "../jobs/job-status.ts";
+import { paintJobStatus } from "../jobs/job-status.ts";
 import { useMinute } from "../jobs/use-minute.ts";
 import { readStored, writeStored } from "../storage.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
@@ -11,15 +10,15 @@ import "./mission-agent-rows.css";
 
 export interface MissionAgentRowsProps {
   chatId: string;
-  state: Pick<DesktopState, "dispatchJobs" | "fleet">;
-  onOpenAgent: (agentId: string, jobId: string) => void;
+  /** The chat's own that run or wait for their turn. */
+  jobs: readonly DispatchJob[];
+  onOpenJob: (jobId: string) => void;
 }
 
 /** Who works for a chat right now. Mount it with the chat's id as its key. */
-export function MissionAgentRows({ chatId, state, onOpenAgent }: MissionAgentRowsProps) {
+export function MissionAgentRows({ chatId, jobs, onOpenJob }: MissionAgentRowsProps) {
   const foldKey = `zova:mission-agents:collapsed:${chatId}`;
   const [folded, setFolded] = useState(() => readStored(foldKey) === "true");
-  const jobs = state.dispatchJobs.filter((job) => job.chatId === chatId && isActiveJob(job));
   if (jobs.length === 0) return null;
 
   const toggle = () => {
@@ -32,10 +31,7 @@ export function MissionAgentRows({ chatId, state, onOpenAgent }: MissionAgentRow
         <ChevronGlyph size={11} />
         {jobs.length} agent{jobs.length === 1 ? "" : "s"}
       </button>
-      {!folded &&
-        jobs.map((job) => (
-          <AgentRow key={job.id} job={job} onOpen={() => onOpenAgent(agentOf(job, state.fleet), job.id)} />
-        ))}
+      {!folded && jobs.map((job) => <AgentRow key={job.id} job={job} onOpen={() => onOpenJob(job.id)} />)}
     </div>
   );
 }
@@ -64,8 +60,4 @@ function AgentRow({ job, onOpen }: { job: DispatchJob; onOpen: () => void }) {
       </time>
     </button>
   );
-}
-
-function agentOf(job: DispatchJob, fleet: DesktopState["fleet"]): string {
-  return job.agentId ?? fleet?.agents.find((agent) => agent.currentJobId === job.id)?.id ?? "";
 }

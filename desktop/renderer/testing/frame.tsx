@@ -159,7 +159,7 @@ function Sidebar() {
           {!folded && (
             <div style={{ padding: 8 }}>
               <SessionRow id="c1" title="Move the settings page to the new form kit" facts={{ runningJobs: 3 }} />
-              <MissionAgentRows chatId="c1" state={state} onOpenAgent={nothing} />
+              <MissionAgentRows chatId="c1" jobs={jobs} onOpenJob={nothing} />
               <SessionRow id="c2" title="Why does the build fail?" facts={{ blockedApprovals: 2, openQuestions: 1 }} />
               <SessionRow id="c3" title="Release notes" facts={{ doneUnseen: 1 }} />
               <SessionRow id="c4" title="Old idea" facts={{ failedJobs: 1 }} />

@@ -1,5 +1,113 @@
-// The whole window over a scripted desktop: `window.fakeDesktop` is its other side.
+// The whole window over a scripted desktop: /testing/window.html?scene=busy&light. Scenes: fresh, first, busy, many.
+import "../zod-without-eval.ts";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { answerStreams, CONVERSATION, record } from "./chat-records.ts";
+import { agent, approval, chat, job, onlineState, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
 
-installFakeBridge();
+const query = new URLSearchParams(location.search);
+if (query.has("light") || query.has("dark")) {
+  localStorage.setItem("zova.deskTheme", query.has("light") ? "light" : "dark");
+}
+
+const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+
+const AGENTS = [
+  readiness("claude-code"),
+  readiness("codex"),
+  readiness("cursor", { authenticated: false, authState: "signed-out", detail: "Signed out", fixHint: "cursor login" }),
+  readiness("opencode", { installed: false, authenticated: false, authState: "signed-out", detail: "not found" }),
+  readiness("kiro", { installed: false, authenticated: false, authState: "signed-out", detail: "not found" }),
+];
+
+const SCENES: Record<string, () => DesktopState> = {
+  fresh: () =>
+    onlineState({
+      readiness: AGENTS.map((row) => ({ ...row, installed: false, authenticated: false, fixHint: undefined })),
+    }),
+  first: () => onlineState({ readiness: AGENTS }),
+  busy,
+  many: () =>
+    onlineState({
+      readiness: AGENTS,
+      chats: Array.from({ length: 1000 }, (_, index) =>
+        chat(`c${index + 1}`, { title: `Session ${index + 1}`, updatedAt: ago(index) }),
+      ),
+    }),
+};
+
+function busy(): DesktopState {
+  const in_ = (folder: string) => `/home/ada/work/${folder}`;
+  const root = { capabilityMode: "orchestrator", vendor: "claude-code", role: "orchestrator" };
+  return onlineState({
+    readiness: AGENTS,
+    chats: [
+      chat("c1", { title: "Drafts vanish on the settings page", workspacePath: in_("orbit"), updatedAt: ago(3) }),
+      chat("c2", { title: "Release 0.4", workspacePath: in_("orbit"), updatedAt: ago(40) }),
+      chat("c3", { title: "Why is the import slow?", workspacePath: in_("orbit"), updatedAt: ago(190) }),
+      chat("c4", { title: "New landing page", workspacePath: in_("site"), updatedAt: ago(2000) }),
+      chat("c5", { title: "Spike: offline maps", workspacePath: in_("atlas"), updatedAt: ago(9000) }),
+    ],
+    archivedChats: [chat("old", { title: "First steps", status: "archived", workspacePath: in_("site") })],
+    fleet: {
+      counts: { codex: 2, "claude-code": 1 },
+      agents: [agent("a1", { status: "working", currentJobId: "j1" })],
+    },
+    dispatchJobs: [
+      job("j1", {
+        chatId: "c1",
+        taskId: "c1",
+        parentJobId: "r1",
+        role: "implementer",
+        brief: "Write a test that shows how the draft is lost",
+        currentActivity: "Running the tests",
+        createdAt: ago(4),
+        startedAt: ago(4),
+      }),
+      job("j2", {
+        chatId: "c2",
+        taskId: "c2",
+        parentJobId: "r2",
+        vendor: "cursor",
+        role: "reviewer",
+        waitingApproval: true,
+        createdAt: ago(22),
+        startedAt: ago(22),
+      }),
+      job("r1", { ...root, chatId: "c1", taskId: "c1", status: "done", createdAt: ago(30), endedAt: ago(3) }),
+      job("r3", { ...root, chatId: "c3", taskId: "c3", status: "failed", createdAt: ago(200), endedAt: ago(190) }),
+    ],
+    approvals: [
+      approval("p1", {
+        taskId: "c2",
+        chatId: "c2",
+        jobId: "j2",
+        requestedBy: "cursor",
+        toolName: "Shell",
+        reason: "Publishes version 0.4.0 to the package registry.",
+        evidence: { command: "npm publish --access public" },
+        createdAt: ago(12),
+      }),
+    ],
+    questions: [
+      {
+        id: "q1",
+        taskId: "c4",
+        jobId: "j9",
+        askedByVendor: "codex",
+        status: "open",
+        askedAt: ago(60),
+        subject: "Which colour leads?",
+        body: "The brand sheet has two blues. Which of them is for buttons?",
+      },
+    ],
+  });
+}
+
+installFakeBridge((SCENES[query.get("scene") ?? "busy"] ?? busy)(), {
+  streams: (asked) => (asked.taskId === "c1" || asked.runId === "j1" ? answerStreams(record(CONVERSATION), asked) : []),
+  listVendorModels: () => null,
+  resolveVendorModel: () => null,
+});
+
 await import("../entry.tsx");

@@ -1,0 +1,171 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import type { ZovaBridge } from "../../shared/requests.ts";
+import { approval, chat, job, offlineState, onlineState } from "../testing/desktop-fixtures.ts";
+import { conversationOf } from "./app-state.ts";
+import { archiveChat, startChat, stopSummary } from "./chat-actions.ts";
+import { type App, createApp } from "./create-app.ts";
+import { decide } from "./decision-actions.ts";
+import { openJob, showChat } from "./navigation.ts";
+import { noticeExpiryMs } from "./notices.ts";
+import { startApp } from "./start.ts";
+import { hearAssistant, sendMessage } from "./turn-actions.ts";
+
+let desktop: DesktopState;
+let zova: { -readonly [Method in keyof ZovaBridge]?: unknown };
+let app: App;
+const selected: (string | null)[] = [];
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  selected.length = 0;
+  desktop = onlineState({ chats: [chat("a"), chat("b"), chat("c")] });
+  zova = {
+    getState: async () => structuredClone(desktop),
+    selectChat: async (id: string | null) => void selected.push(id),
+    on: () => () => {},
+  };
+  app = createApp(zova as unknown as ZovaBridge);
+  const end = startApp(app);
+  await vi.advanceTimersByTimeAsync(0);
+  return () => {
+    end();
+    vi.useRealTimers();
+  };
+});
+
+const poll = () => app.poll.tick();
+const state = () => app.state.get();
+
+describe("a poll", () => {
+  it("that finds nothing new tells nobody", async () => {
+    const heard = vi.fn();
+    app.state.subscribe(heard);
+    desktop.readinessMeta = { ...desktop.readinessMeta, ageMs: 6000 };
+    await poll();
+    expect(heard).not.toHaveBeenCalled();
+  });
+
+  it("during an outage closes nothing, and what was chosen then is told afterwards", async () => {
+    desktop = onlineState({ chats: desktop.chats, dispatchJobs: [job("j1", { chatId: "b" })] });
+    await poll();
+    openJob(app, "j1");
+    desktop = offlineState();
+    await poll();
+    expect(state()).toMatchObject({ chatId: "b", activeTab: "j1", jobTabs: [{ jobId: "j1" }] });
+    showChat(app, "c");
+    expect(selected).toEqual(["a", "b"]);
+    desktop = onlineState({ chats: [chat("a"), chat("b"), chat("c")] });
+    await poll();
+    expect(selected).toEqual(["a", "b", "c"]);
+  });
+});
+
+describe("a chat", () => {
+  it("stays shown when the list is in another order", async () => {
+    desktop = onlineState({ chats: [chat("c"), chat("a"), chat("b")] });
+    await poll();
+    expect(state().chatId).toBe("a");
+  });
+
+  it("that is new shows at once, before the desktop lists it", async () => {
+    zova.createChat = async () => chat("new");
+    await startChat(app, "/home/ada/work/orbit");
+    expect(state().chat?.id).toBe("new");
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(state().chat?.id).toBe("a");
+  });
+
+  it("that can't be archived comes back with its agents' tabs", async () => {
+    desktop = onlineState({ chats: desktop.chats, dispatchJobs: [job("j1", { chatId: "a" })] });
+    await poll();
+    zova.archiveChat = async () => {
+      expect(state().chatId).toBe("b");
+      throw new Error("An agent would not stop.");
+    };
+    await archiveChat(app, "a");
+    expect(state()).toMatchObject({
+      chatId: "a",
+      archiveError: "An agent would not stop.",
+      jobTabs: [{ jobId: "j1" }],
+    });
+  });
+
+  it("that was archived stays hidden while the desktop still lists it", async () => {
+    zova.archiveChat = async () => chat("a", { status: "archived" });
+    await archiveChat(app, "a");
+    expect(state().chatId).toBe("b");
+    desktop = onlineState({ chats: [chat("b")] });
+    await poll();
+    expect(state().archivingChatIds).toEqual([]);
+  });
+});
+
+describe("a message", () => {
+  const lines = () => conversationOf(state(), "a").live.map(({ text }) => text);
+
+  it("waits for the end of an outage, then goes with the chat's own model", async () => {
+    const sent = vi.fn(async () => ({ ok: true }));
+    zova.sendMessage = sent;
+    await sendMessage(app, "a", "/model opus");
+    desktop = offlineState();
+    await poll();
+    const sending = sendMessage(app, "a", "Go on");
+    await poll();
+    expect(sent).not.toHaveBeenCalled();
+    desktop = onlineState({ chats: [chat("a")] });
+    await poll();
+    expect(await sending).toBe(true);
+    expect(sent).toHaveBeenCalledWith({ chatId: "a", message: "Go on", model: "opus" });
+  });
+
+  it("that isn't taken says why, and what other chats hear stays theirs", async () => {
+    zova.sendMessage = async () => ({ ok: false, error: "Nobody is signed in." });
+    hearAssistant(app, { chatId: "b", text: "Elsewhere", mode: "delta" });
+    expect(await sendMessage(app, "a", "Go on")).toBe(false);
+    expect(lines()).toEqual(["Go on", "✗ Nobody is signed in."]);
+    expect(conversationOf(state(), "b").live).toHaveLength(1);
+  });
+});
+
+describe("a merge", () => {
+  const merge = approval("m1", { kind: "merge", jobId: "j1" });
+  const resolve = vi.fn(async () => ({}));
+  beforeEach(() => {
+    zova.resolveApproval = resolve.mockClear();
+  });
+
+  it.each([
+    ["without evidence", { status: "degraded", reason: "no index" }, "graph review evidence is unavailable"],
+    [
+      "nobody could see through",
+      {
+        status: "ok",
+        impact: {
+          verdict: "review-blind",
+          notes: [],
+          totals: { changedFiles: 2, blindFiles: 1 },
+          blindFiles: ["a.sql"],
+        },
+      },
+      "REVIEW BLIND",
+    ],
+  ])("%s is not approved", async (_, review, reason) => {
+    zova.reviewDiff = async () => review;
+    await expect(decide(app, merge, "approved")).rejects.toThrow(reason);
+    expect(resolve).not.toHaveBeenCalled();
+    await decide(app, merge, "rejected");
+    expect(resolve).toHaveBeenCalledWith({ approvalId: "m1", status: "rejected" });
+  });
+});
+
+it.each([
+  [{ requested: 1, stopped: 1, failedJobIds: [] }, "Stopped 1 active task."],
+  [{ requested: 3, stopped: 2, failedJobIds: ["j"] }, "Stopped 2/3; 1 task could not be stopped."],
+])("tells what was stopped: %o", (result, text) => expect(stopSummary(result)).toBe(text));
+
+it.each([
+  ["Stopping every active task…", null],
+  ["Stopped 2/3; 1 task could not be stopped.", 12_000],
+  ["Stopped 3 active tasks.", 5000],
+])("%s stays for %s ms", (text, lifetime) => expect(noticeExpiryMs(text)).toBe(lifetime));

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { BrainAvailabilityProvider } from "../health/brain-availability.ts";
+import { SignInScreen } from "../sign-in/sign-in-screen.tsx";
+import { DeskThemeProvider, useDeskThemeState } from "../theme/use-desk-theme.ts";
+import { applied, createApp } from "./create-app.ts";
+import { DeskFrame } from "./desk-frame.tsx";
+import { startApp } from "./start.ts";
+import { AppProvider, useApp, useAppState } from "./use-app.ts";
+import "./app.css";
+
+/** The main window's root. */
+export function App() {
+  const [app] = useState(() => createApp(window.zova));
+  useEffect(() => startApp(app), [app]);
+  return (
+    <AppProvider value={app}>
+      <Desk />
+    </AppProvider>
+  );
+}
+
+function Desk() {
+  const app = useApp();
+  const theme = useDeskThemeState();
+  const desktop = useAppState((state) => state.desktop);
+  const gate = desktop?.githubGate;
+  return (
+    <DeskThemeProvider value={theme}>
+      <BrainAvailabilityProvider value={desktop}>
+        {!desktop ? (
+          <div className="app quiet" aria-busy="true" />
+        ) : gate?.required && !gate.satisfied ? (
+          <SignInScreen
+            state={desktop}
+            onRepairProfile={(choice) => applied(app, app.zova.repairSettingsProfile(choice))}
+            onContinue={() => applied(app, app.zova.continueWithoutSignIn())}
+          />
+        ) : (
+          <DeskFrame desktop={desktop} />
+        )}
+      </BrainAvailabilityProvider>
+    </DeskThemeProvider>
+  );
+}

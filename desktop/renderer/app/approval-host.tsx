@@ -1,0 +1,22 @@
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { ApprovalDialog } from "../decisions/approval-dialog.tsx";
+import { chatOfApproval } from "../decisions/waiting-decisions.ts";
+import { decide } from "./decision-actions.ts";
+import { useApp } from "./use-app.ts";
+
+/** The approval under review; it closes when somebody decides elsewhere. */
+export function ApprovalHost({ approvalId, desktop }: { approvalId: string; desktop: DesktopState }) {
+  const app = useApp();
+  const approval = desktop.approvals.find(({ id }) => id === approvalId);
+  if (!approval) return null;
+  const chatId = chatOfApproval(desktop, approval);
+  return (
+    <ApprovalDialog
+      approval={approval}
+      chat={desktop.chats.find(({ id }) => id === chatId)}
+      online={desktop.online}
+      onDecide={(status) => decide(app, approval, status)}
+      onClose={() => app.state.set({ focusedApprovalId: null })}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import { useMemo } from "react";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { Button } from "../controls/button.tsx";
+import { cn } from "../controls/cn.ts";
+import { IconClose } from "../controls/icons.tsx";
+import { ApproveAllSwitch } from "../settings/approve-all-switch.tsx";
+import { approveAll } from "./decision-actions.ts";
+import { navigate } from "./navigation.ts";
+import { runtimeNotices } from "./runtime-notices.ts";
+import { useApp, useAppState } from "./use-app.ts";
+
+/** The lines above the workspace: what keeps the agents from working, what was just done, and what stands allowed. */
+export function CentreNotices({ desktop }: { desktop: DesktopState }) {
+  const app = useApp();
+  const notice = useAppState((state) => state.notice);
+  const folded = useAppState((state) => state.foldedNoticeIds);
+  const notices = useMemo(() => runtimeNotices(desktop).filter(({ id }) => !folded.includes(id)), [desktop, folded]);
+  return (
+    <>
+      {notices.length > 0 && (
+        <section aria-label="Runtime notices">
+          {notices.map(({ id, tone, text, action }) => (
+            <div key={id} className={cn("system-line", tone)} role="status" data-notice={id}>
+              <span>{text}</span>
+              {action && (
+                <Button size="sm" onClick={() => navigate(app, "settings")}>
+                  {action.label}
+                </Button>
+              )}
+              <Dismiss
+                title="Fold this into the status pill below"
+                onClick={() => app.state.set({ foldedNoticeIds: [...folded, id] })}
+              />
+            </div>
+          ))}
+        </section>
+      )}
+      {notice && (
+        <div className="system-line" role="status">
+          <span>{notice.text}</span>
+          <Dismiss onClick={() => app.state.set({ notice: null })} />
+        </div>
+      )}
+      <StandingConsent desktop={desktop} />
+    </>
+  );
+}
+
+/** Agents that approve for themselves are never out of sight, once somebody has turned that on. */
+function StandingConsent({ desktop: { consentAll, online } }: { desktop: DesktopState }) {
+  const app = useApp();
+  const saving = useAppState((state) => state.savingConsent);
+  if (!consentAll?.enabled || !consentAll.lastFlip) return null;
+  const { actor, at } = consentAll.lastFlip;
+  return (
+    <div className="system-line warning">
+      <span>
+        Approve all agents is on. Turned on by {actorWords(actor)} at {new Date(at).toLocaleString()}.
+      </span>
+      <ApproveAllSwitch
+        consent={consentAll}
+        disabled={!online || saving}
+        onChange={(enabled) => void approveAll(app, enabled)}
+      />
+    </div>
+  );
+}
+
+export function actorWords({ surface, vendor, jobId }: { surface: string; vendor?: string; jobId?: string }): string {
+  if (surface === "mcp-seat") return `attached coordinator (${vendor}, job ${jobId})`;
+  return surface === "cli" ? "a person via the CLI" : "a person via Desktop";
+}
+
+function Dismiss({ title = "Dismiss this notice", onClick }: { title?: string; onClick: () => void }) {
+  return (
+    <Button size="icon" variant="ghost" aria-label="Dismiss this notice" title={title} onClick={onClick}>
+      <IconClose size={13} />
+    </Button>
+  );
+}

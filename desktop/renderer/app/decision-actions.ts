@@ -1,0 +1,63 @@
+import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import type { StructuredAnswer } from "../../shared/requests.ts";
+import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
+import { chatOfApproval } from "../decisions/waiting-decisions.ts";
+import type { App } from "./create-app.ts";
+import { showChat } from "./navigation.ts";
+import { reasonOf, showNotice } from "./notices.ts";
+
+/** Opens an approval to decide on it, in its chat: only the shown chat's can be decided. */
+export function reviewApproval(app: App, approvalId: string): void {
+  const { desktop, chatId } = app.state.get();
+  const approval = desktop?.approvals.find(({ id }) => id === approvalId);
+  if (!desktop || !approval) return;
+  const owner = chatOfApproval(desktop, approval);
+  if (owner && owner !== chatId) showChat(app, owner);
+  app.state.set({ focusedApprovalId: approvalId });
+}
+
+export type Decision = "approved" | "rejected";
+
+/** Fails with a sentence for the operator when the decision wasn't taken. */
+export async function decide(app: App, approval: ApprovalRecord, status: Decision): Promise<void> {
+  const { zova, state, poll } = app;
+  if (status === "approved" && approval.kind === "merge") {
+    const review = zova.reviewDiff({ jobId: approval.jobId }) as Promise<ReviewDiff>;
+    const refusal = mergeShipRefusal(await review.catch(() => undefined));
+    if (refusal) {
+      showNotice(app, "notice", refusal);
+      throw new Error(refusal);
+    }
+  }
+  await zova.resolveApproval({ approvalId: approval.id, status });
+  if (state.get().focusedApprovalId === approval.id) state.set({ focusedApprovalId: null });
+  await poll.tick();
+}
+
+export async function answerQuestion(
+  { zova, poll }: App,
+  answer: { questionId: string; taskId: string; answer: string },
+): Promise<void> {
+  const { answered } = await zova.answerQuestion(answer);
+  if (!answered) throw new Error("This question is no longer open.");
+  await poll.tick();
+}
+
+export async function answerQuestionSet({ zova, poll }: App, answer: StructuredAnswer): Promise<void> {
+  const result = await zova.answerQuestionSet(answer);
+  await poll.tick();
+  if (!result.accepted) throw new Error(result.message);
+}
+
+/** The standing consent for what agents ask routinely. */
+export async function approveAll(app: App, enabled: boolean): Promise<void> {
+  app.state.set({ savingConsent: true });
+  try {
+    await app.zova.setFullAuto(enabled);
+    if (!enabled) showNotice(app, "notice", "Approve all agents is off. Standing-consent records were cleared.");
+  } catch (error) {
+    showNotice(app, "notice", reasonOf(error, "Could not update all-agent approval."));
+  }
+  await app.poll.tick();
+  app.state.set({ savingConsent: false });
+}

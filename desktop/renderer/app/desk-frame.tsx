@@ -1,0 +1,51 @@
+import { Activity, lazy, Suspense } from "react";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { ShortcutSheet } from "../navigation/shortcut-sheet.tsx";
+import { RailCard } from "../notices/rail-card.tsx";
+import { CentreNotices } from "./centre-notices.tsx";
+import { Footer } from "./footer.tsx";
+import { SessionsPane } from "./sessions-pane.tsx";
+import { TitleBar } from "./title-bar.tsx";
+import { useApp, useAppState } from "./use-app.ts";
+import { useSidebarNotices } from "./use-sidebar-notices.ts";
+import { useWindowKeys } from "./window-keys.ts";
+import { Workspace } from "./workspace.tsx";
+
+const CommandHost = lazy(async () => ({ default: (await import("./command-host.tsx")).CommandHost }));
+const ApprovalHost = lazy(async () => ({ default: (await import("./approval-host.tsx")).ApprovalHost }));
+const OnboardingHost = lazy(async () => ({ default: (await import("./onboarding-host.tsx")).OnboardingHost }));
+
+/** The window at work: title bar, sessions, workspace and status, with the dialogs over them. */
+export function DeskFrame({ desktop }: { desktop: DesktopState }) {
+  const sidebarOpen = useAppState((state) => state.sidebarOpen);
+  const paletteOpen = useAppState((state) => state.paletteOpen);
+  const approvalId = useAppState((state) => state.focusedApprovalId);
+  const notices = useSidebarNotices();
+  useWindowKeys(useApp());
+  return (
+    <div className="app quiet">
+      <TitleBar />
+      <div className="desk">
+        <Activity mode={sidebarOpen ? "visible" : "hidden"}>
+          <SessionsPane desktop={desktop} notices={notices} />
+        </Activity>
+        <main className="centre">
+          <CentreNotices desktop={desktop} />
+          <Workspace />
+        </main>
+        {!sidebarOpen && (
+          <div className="rail-card-fallback">
+            <RailCard host candidates={notices} />
+          </div>
+        )}
+      </div>
+      <Footer desktop={desktop} />
+      <Suspense>
+        <OnboardingHost desktop={desktop} />
+        {approvalId && <ApprovalHost key={approvalId} approvalId={approvalId} desktop={desktop} />}
+        {paletteOpen && <CommandHost />}
+      </Suspense>
+      <ShortcutSheet />
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { useMemo } from "react";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { StatusBar } from "../health/status-bar.tsx";
+import { navigate } from "./navigation.ts";
+import { runtimeNotices } from "./runtime-notices.ts";
+import { useApp, useAppState } from "./use-app.ts";
+
+/** The status bar, which keeps the notices that were folded away. */
+export function Footer({ desktop }: { desktop: DesktopState }) {
+  const app = useApp();
+  const folded = useAppState((state) => state.foldedNoticeIds);
+  const notices = useMemo(() => runtimeNotices(desktop).filter(({ id }) => folded.includes(id)), [desktop, folded]);
+  const openSettings = () => navigate(app, "settings");
+  const openControl = () => navigate(app, "control");
+  return (
+    <StatusBar
+      state={desktop}
+      collapsedNotices={notices}
+      onOpenControl={openControl}
+      onOpenGates={openControl}
+      onOpenSettings={openSettings}
+      onNoticeAction={openSettings}
+      onRestoreNotice={(id) => app.state.set({ foldedNoticeIds: folded.filter((one) => one !== id) })}
+    />
+  );
+}

@@ -1,0 +1,105 @@
+import type { ComponentType } from "react";
+import { useEffect } from "react";
+import type { DesktopState } from "../../shared/desktop-state.ts";
+import { CrewPanel } from "../crew/crew-panel.tsx";
+import { DecisionsPanel } from "../decisions/decisions-panel.tsx";
+import { requestOnboardingReopen } from "../onboarding/onboarding-rules.ts";
+import { SettingsPanel } from "../settings/settings-panel.tsx";
+import { SettingsProfileBanner } from "../settings/settings-profile-banner.tsx";
+import { removeStored } from "../storage.ts";
+import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
+import { type App, applied } from "./create-app.ts";
+import { crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
+import { answerQuestion, answerQuestionSet, approveAll, reviewApproval } from "./decision-actions.ts";
+import { showFailure } from "./notices.ts";
+import { useApp, useAppState } from "./use-app.ts";
+
+interface ScreenProps {
+  state: DesktopState;
+}
+
+const SCREENS: Partial<Record<PanelKind, ComponentType<ScreenProps>>> = {
+  control: ControlScreen,
+  crew: CrewScreen,
+  settings: SettingsScreen,
+};
+
+/** The panels of the window, each joined to what it shows and changes. */
+export function PanelScreen({ kind }: { kind: PanelKind }) {
+  const state = useAppState(({ desktop }) => desktop);
+  const Screen = SCREENS[kind];
+  return state && Screen && <Screen state={state} />;
+}
+
+function ControlScreen({ state }: ScreenProps) {
+  const app = useApp();
+  return (
+    <DecisionsPanel
+      state={state}
+      approveAll={useApproveAll()}
+      onReview={(approvalId) => reviewApproval(app, approvalId)}
+      onAnswer={(answer) => answerQuestion(app, answer)}
+      onAnswerSet={(answer) => answerQuestionSet(app, answer)}
+    />
+  );
+}
+
+function CrewScreen({ state }: ScreenProps) {
+  const app = useApp();
+  const vendor = useAppState(crewOf).orchestratorVendor;
+  const catalog = useAppState(({ modelCatalogs }) => modelCatalogs[vendor]);
+  const fleetError = useAppState((one) => one.fleetError);
+  useEffect(() => void loadModels(app, vendor), [app, vendor]);
+  return (
+    <CrewPanel
+      state={state}
+      modelCatalog={catalog === "loading" ? null : (catalog ?? null)}
+      fleetError={fleetError}
+      onSave={(crew) => void showFailure(app, saveCrew(app, crew), "The crew could not be saved")}
+      onStepSeats={(lane, step) => void stepSeats(app, lane, step)}
+      {...useReadinessCheck()}
+    />
+  );
+}
+
+function SettingsScreen({ state }: ScreenProps) {
+  const app = useApp();
+  const { zova } = app;
+  const set = (change: Promise<unknown>) =>
+    void showFailure(app, applied(app, change), "The setting could not be saved");
+  return (
+    <>
+      <SettingsProfileBanner profile={state} onRepair={(choice) => applied(app, zova.repairSettingsProfile(choice))} />
+      <SettingsPanel
+        state={state}
+        approveAll={useApproveAll()}
+        onShowOnboarding={() => showGettingStarted(app)}
+        onToggleTelemetry={(enabled) => set(zova.setTelemetryEnabled(enabled))}
+        onToggleAutoContinue={(enabled) => set(zova.setAutoContinue(enabled))}
+        onSaveSettings={(settings) => applied(app, zova.saveSettings(settings))}
+        {...useReadinessCheck()}
+      />
+    </>
+  );
+}
+
+function useApproveAll() {
+  const app = useApp();
+  const disabled = useAppState(({ desktop, savingConsent }) => !desktop?.online || savingConsent);
+  return { disabled, onChange: (enabled: boolean) => void approveAll(app, enabled) };
+}
+
+function useReadinessCheck() {
+  const app = useApp();
+  return {
+    readinessRefreshing: useAppState((state) => state.readinessRefreshing),
+    readinessRefreshError: useAppState((state) => state.readinessRefreshError),
+    onRecheckReadiness: () => void recheckReadiness(app),
+  };
+}
+
+function showGettingStarted({ state }: App): void {
+  removeStored(ONBOARDED_KEY);
+  requestOnboardingReopen();
+  state.set({ onboardingDismissed: false, onboardingRequested: true });
+}

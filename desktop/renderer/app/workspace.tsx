@@ -1,0 +1,86 @@
+import type { Chat } from "@zova/contracts/chat/chat";
+import { Activity, lazy, type ReactNode, Suspense, useState } from "react";
+import { Button } from "../controls/button.tsx";
+import { IconPlus } from "../controls/icons.tsx";
+import { destinationLabel } from "../navigation/rail-destinations.ts";
+import { startChat } from "./chat-actions.ts";
+import { ChatScreen } from "./chat-screen.tsx";
+import { panelOfTab } from "./navigation.ts";
+import { useApp, useAppState } from "./use-app.ts";
+import "./workspace.css";
+
+const PanelScreen = lazy(async () => ({ default: (await import("./panel-screens.tsx")).PanelScreen }));
+const JobScreen = lazy(async () => ({ default: (await import("./job-screen.tsx")).JobScreen }));
+
+/** The middle of the window: the conversation, a panel, or an agent at work. */
+export function Workspace() {
+  const chat = useAppState((state) => state.chat);
+  const activeTab = useAppState((state) => state.activeTab);
+  const chats = useRecentChats(chat);
+  const panel = panelOfTab(activeTab);
+  return (
+    <>
+      {chats.map((one) => {
+        const shown = activeTab === "chat" && one.id === chat?.id;
+        return (
+          <Activity key={one.id} mode={shown ? "visible" : "hidden"}>
+            <TabPanel tabId={shown ? "chat" : undefined} label="Mission chat">
+              <ChatScreen chat={one} />
+            </TabPanel>
+          </Activity>
+        );
+      })}
+      {!chat && !panel && <NoChat />}
+      <Suspense>
+        {panel && (
+          <TabPanel key={panel} tabId={activeTab} label={destinationLabel(panel)}>
+            <div className="workspace-page">
+              <PanelScreen kind={panel} />
+            </div>
+          </TabPanel>
+        )}
+        {!panel && activeTab !== "chat" && (
+          <TabPanel key={activeTab} tabId={activeTab} label="Agent">
+            <JobScreen jobId={activeTab} />
+          </TabPanel>
+        )}
+      </Suspense>
+    </>
+  );
+}
+
+function TabPanel({ tabId, label, children }: { tabId?: string; label: string; children: ReactNode }) {
+  return (
+    <div className="workspace-panel" role="tabpanel" id={tabId && `workspace-panel-${tabId}`} aria-label={label}>
+      {children}
+    </div>
+  );
+}
+
+/** How many conversations stay as they were left, with their drafts and queues. */
+const KEPT_CHATS = 6;
+
+function useRecentChats(current: Chat | null): readonly Chat[] {
+  const [recent, setRecent] = useState<readonly Chat[]>([]);
+  if (current && recent.at(-1) !== current) {
+    setRecent([...recent.filter(({ id }) => id !== current.id), current].slice(-KEPT_CHATS));
+  }
+  // In an order of their own, so that none moves on the page when another is shown.
+  return recent.toSorted((a, b) => (a.id < b.id ? -1 : 1));
+}
+
+function NoChat() {
+  const app = useApp();
+  const online = useAppState(({ desktop }) => desktop?.online);
+  if (!online) return null;
+  return (
+    <div className="workspace-empty">
+      <img src="./assets/zova-mark.svg" alt="" width={44} height={44} />
+      <p>Pick a chat or start a new one.</p>
+      <Button variant="default" onClick={() => startChat(app)}>
+        <IconPlus size={15} />
+        New chat
+      </Button>
+    </div>
+  );
+}

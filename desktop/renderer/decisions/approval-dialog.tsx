@@ -1,0 +1,87 @@
+import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import type { Chat } from "@zova/contracts/chat/chat";
+import { type KeyboardEvent, useState } from "react";
+import { Button } from "../controls/button.tsx";
+import { Dialog } from "../controls/dialog.tsx";
+import { Rows } from "../controls/rows.tsx";
+import { shortcutKey } from "../navigation/shortcut-catalog.ts";
+import { approvalBar, approvalEvidence, approvalTitle, requesterLabel } from "./approval-facts.ts";
+import "./decisions.css";
+
+export interface ApprovalDialogProps {
+  approval: ApprovalRecord;
+  chat?: Chat;
+  /** Nothing can be decided while the brain is away. */
+  online: boolean;
+  /** Fails with a sentence for the operator. */
+  onDecide: (status: "approved" | "rejected") => Promise<void>;
+  onClose: () => void;
+}
+
+/** One decision, with all that it authorises. */
+export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: ApprovalDialogProps) {
+  const [deciding, setDeciding] = useState(false);
+  const [fault, setFault] = useState<string | null>(null);
+  const evidence = approvalEvidence(approval.evidence);
+  const bar = approvalBar(approval);
+  const mayDecide = online && !deciding;
+  const mayApprove = mayDecide && !bar;
+
+  const decide = async (status: "approved" | "rejected") => {
+    setDeciding(true);
+    setFault(null);
+    await onDecide(status).catch((error: Error) => {
+      setFault(error.message || "The decision was not taken. Try again.");
+      setDeciding(false);
+    });
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
+    if (event.key === shortcutKey("global.approve") && mayApprove) void decide("approved");
+    if (event.key === shortcutKey("global.reject") && mayDecide) void decide("rejected");
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: shortcuts of the dialog's own buttons.
+    <div onKeyDown={onKeyDown}>
+      <Dialog
+        open
+        onClose={onClose}
+        title={approvalTitle(approval)}
+        description={approval.reason}
+        className="approval-dialog"
+        footer={
+          <>
+            <Button variant="ghost" onClick={onClose}>
+              Decide later
+            </Button>
+            <Button variant="destructive" disabled={!mayDecide} onClick={() => decide("rejected")}>
+              Reject <kbd className="ui-kbd">R</kbd>
+            </Button>
+            <Button variant="default" disabled={!mayApprove} onClick={() => decide("approved")}>
+              Approve once <kbd className="ui-kbd">A</kbd>
+            </Button>
+          </>
+        }
+      >
+        {evidence && (
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard.
+          <pre className="approval-evidence" tabIndex={0}>
+            {evidence}
+          </pre>
+        )}
+        <Rows
+          rows={[
+            { label: "Asked by", value: requesterLabel(approval) },
+            ...(chat ? [{ label: "Session", value: chat.title }] : []),
+            ...(chat ? [{ label: "Folder", value: chat.workspacePath }] : []),
+            { label: "Since", value: new Date(approval.createdAt).toLocaleString() },
+          ]}
+        />
+        {bar && <p className="approval-bar">{bar}</p>}
+        {!online && <p role="status">ZOVA's local service is away. You can decide as soon as it answers again.</p>}
+        {fault && <p role="alert">{fault}</p>}
+      </Dialog>
+    </div>
+  );
+}

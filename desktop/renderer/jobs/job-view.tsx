@@ -1,0 +1,79 @@
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { useState } from "react";
+import { ChatLog } from "../chat/chat-log.tsx";
+import { Badge } from "../controls/badge.tsx";
+import { Button } from "../controls/button.tsx";
+import { IconStop } from "../controls/icons.tsx";
+import { VendorIcon } from "../vendors/vendor-icon.tsx";
+import { elapsedAgentTime } from "./elapsed-time.ts";
+import { isActiveJob, JOB_END_WORDS, paintJobStatus } from "./job-status.ts";
+import { useJobHistory } from "./use-job-history.ts";
+import { useMinute } from "./use-minute.ts";
+import "./job-view.css";
+
+export interface JobViewProps {
+  job: DispatchJob;
+  /** Fails with a sentence for the operator. */
+  onStop: () => Promise<unknown>;
+  onReviewApproval: () => void;
+}
+
+/** One worker at its task: it is watched here, and led from the chat. Mount it with the job's id as its key. */
+export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
+  const { history, lagLabel } = useJobHistory(job.id);
+  const now = useMinute();
+  const [stopFault, setStopFault] = useState<string | null>(null);
+  const active = isActiveJob(job);
+  const stop = () => {
+    setStopFault(null);
+    onStop().catch((error: Error) => setStopFault(error.message || "The agent could not be stopped."));
+  };
+  return (
+    <section className="job-view" aria-label={`${vendorLabel(job.vendor)} agent`}>
+      <header>
+        <VendorIcon vendor={job.vendor} size={20} />
+        <div className="job-view-task">
+          <h1>{vendorLabel(job.vendor)}</h1>
+          <p title={job.brief}>{job.brief || "No task text was given."}</p>
+        </div>
+        <JobBadge job={job} />
+        <time title="Elapsed time">{active && elapsedAgentTime(job.startedAt ?? job.createdAt, now)}</time>
+        {active && (
+          <Button size="sm" disabled={job.interruptRequested} onClick={stop}>
+            <IconStop size={13} />
+            {job.interruptRequested ? "Stopping…" : "Stop agent"}
+          </Button>
+        )}
+      </header>
+      {stopFault && <p role="alert">{stopFault}</p>}
+      {job.waitingApproval && (
+        <p className="job-view-gate" role="status">
+          This agent waits for your decision.
+          <Button size="sm" onClick={onReviewApproval}>
+            Review
+          </Button>
+        </p>
+      )}
+      <ChatLog
+        history={history.messages}
+        live={[]}
+        running={active}
+        lagLabel={lagLabel}
+        empty={
+          <p className="job-view-empty">
+            {active ? "This agent has not said anything yet." : "This agent left no output."}
+          </p>
+        }
+      />
+    </section>
+  );
+}
+
+function JobBadge({ job }: { job: DispatchJob }) {
+  if (job.waitingApproval) return <Badge tone="warn">{paintJobStatus("awaiting-approval").word}</Badge>;
+  if (job.status === "queued") return <Badge>Queued</Badge>;
+  if (job.status === "running")
+    return <Badge tone="ready">{job.currentActivity || paintJobStatus("working").word}</Badge>;
+  return <Badge tone={job.status === "failed" ? "danger" : "neutral"}>{JOB_END_WORDS[job.status]}</Badge>;
+}

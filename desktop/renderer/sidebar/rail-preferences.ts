@@ -1,0 +1,43 @@
+import { readStored, removeStored, writeStored } from "../storage.ts";
+import type { SeenStates } from "./rail-rows.ts";
+
+export interface RailPreferences {
+  mode: "grouped" | "needs-me-first";
+  seen: SeenStates;
+}
+
+const MODE_KEY = "zova.rail.mode";
+const SEEN_KEY = "zova.rail.seen";
+
+export function readRailPreferences(): RailPreferences {
+  removeOldKeys();
+  const seen = readJson(SEEN_KEY);
+  const entries = typeof seen === "object" && seen !== null && !Array.isArray(seen) ? Object.entries(seen) : [];
+  return {
+    mode: readJson(MODE_KEY) === "needs-me-first" ? "needs-me-first" : "grouped",
+    seen: Object.fromEntries(entries.filter(([, at]) => typeof at === "string")),
+  };
+}
+
+export function writeRailPreferences({ mode, seen }: RailPreferences): void {
+  writeStored(MODE_KEY, JSON.stringify(mode));
+  writeStored(SEEN_KEY, JSON.stringify(seen));
+}
+
+function readJson(key: string): unknown {
+  try {
+    return JSON.parse(readStored(key) ?? "null");
+  } catch {
+    return null;
+  }
+}
+
+/** Earlier versions kept more here. */
+function removeOldKeys(): void {
+  try {
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith("zova.rail."));
+    for (const key of keys) if (key !== MODE_KEY && key !== SEEN_KEY) removeStored(key);
+  } catch {
+    // No storage.
+  }
+}
