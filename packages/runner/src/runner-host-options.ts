@@ -13,6 +13,8 @@ export interface RunnerHostOptions {
   /** Whether each agent gets a sandbox of its own. */
   confined: boolean;
   output: (line: string) => void;
+  /** Of which the agents get what they need; this process's own unless given. */
+  env?: NodeJS.ProcessEnv;
   /** Absent when terminals can't be made: agents then run on pipes. */
   ptySpawn?: RunnerPtySpawn;
   /** Brings the code graph of a workspace up to date before a job works in it. */

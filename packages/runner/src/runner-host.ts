@@ -1,6 +1,60 @@
+import { rmSync } from "node:fs";
+import { terminateLanePtyChildren } from "@zova/adapters/pty-children";
+import { startAgentSession } from "@zova/adapters/start-agent-session";
+import { defaultDataDir } from "@zova/client/data-dir";
+import { redact } from "@zova/core/redact";
+import { claimJobs } from "./claim-loop.ts";
+import { type JobHost, type RunningJob, runsDirOf } from "./job-run.ts";
 import type { RunnerHostOptions } from "./runner-host-options.ts";
 
-/** Claims jobs and runs their agents until it was drained. */
-export async function runRunnerHost(_options: RunnerHostOptions): Promise<void> {
-  throw new Error("This build can't run jobs: it has no job loop.");
+/** Agents that were asked to end and still run then are ended the hard way. */
+const AGENT_PATIENCE_MS = 4000;
+/** Whoever stops a runner waits six seconds for it. */
+const BRAIN_PATIENCE_MS = 5500;
+
+/** Claims jobs and runs their agents until a SIGTERM; then ends them and tells the brain. */
+export async function runRunnerHost(options: RunnerHostOptions): Promise<void> {
+  const stopping = new AbortController();
+  const stop = () => stopping.abort();
+  process.on("SIGTERM", stop);
+  try {
+    await runJobs(options, stopping.signal);
+  } finally {
+    process.off("SIGTERM", stop);
+  }
+}
+
+export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal): Promise<void> {
+  const { client, apiBase, leaseToken, currentApiToken, output, env = process.env } = options;
+  const running = new Map<string, RunningJob>();
+  const givenUp = new AbortController();
+  const host: JobHost = {
+    client,
+    apiBase,
+    env,
+    dataDir: defaultDataDir(env),
+    startSession: startAgentSession,
+    clean: (text) => {
+      const secrets = [leaseToken, currentApiToken()].filter((secret) => secret !== undefined);
+      return redact(secrets.reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text));
+    },
+    output: (line) => output(`[runner] ${line}`),
+    givenUp: givenUp.signal,
+  };
+  // A runner that was killed left its jobs' files behind.
+  rmSync(runsDirOf(host), { recursive: true, force: true });
+  try {
+    await claimJobs(host, running, stopped);
+  } finally {
+    await endJobs([...running.values()], givenUp);
+  }
+}
+
+async function endJobs(jobs: readonly RunningJob[], givenUp: AbortController): Promise<void> {
+  for (const job of jobs) job.stop();
+  const kill = setTimeout(terminateLanePtyChildren, AGENT_PATIENCE_MS);
+  const giveUp = setTimeout(() => givenUp.abort(), BRAIN_PATIENCE_MS);
+  await Promise.all(jobs.map((job) => job.ended));
+  clearTimeout(kill);
+  clearTimeout(giveUp);
 }

@@ -1,0 +1,47 @@
+import type { AgentRecord } from "@zova/adapters/agent-session";
+import type { ZovaApiClient } from "@zova/client";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import type { ChunkRecord } from "./chunk-queue.ts";
+import { consoleText } from "./console-text.ts";
+import { createProgress } from "./progress.ts";
+import { createStreamWriter } from "./stream-writer.ts";
+
+interface JournalOptions {
+  client: ZovaApiClient;
+  job: DispatchJob;
+  ask<Answer>(call: () => Promise<Answer>): Promise<Answer>;
+  clean(text: string): string;
+  /** The brain doesn't take this job's records any more. */
+  onRefused(): void;
+}
+
+/** Writes down what an agent does: in the job's stream, in the terminal that shows it, and what it is at right now. */
+export function createJournal({ client, job, ask, clean, onRefused }: JournalOptions) {
+  const stream = createStreamWriter({ store, clean, onRefused });
+  const progress = createProgress((news) => client.reportJobProgress(job.id, news));
+
+  function store(batch: number, records: ChunkRecord[]): Promise<unknown> {
+    const chunks = records.map((record) => ({ ...record, laneId: job.vendor }));
+    const frame = { seq: batch, data: consoleText(records) };
+    return Promise.all([
+      ask(() => client.appendStreamChunks(job.id, { batch, chunks })),
+      // A lost frame leaves a gap in the terminal; the stream has all of it.
+      client.appendTerminalFrames(job.id, { frames: [frame] }).catch(() => {}),
+    ]);
+  }
+
+  return {
+    /** Answers a promise when the agent has to wait for the brain. */
+    note(record: AgentRecord): Promise<void> | undefined {
+      if (record.kind === "model" || record.kind === "usage") return undefined;
+      if (record.kind === "session") return void progress.tell({ vendorSessionId: record.sessionId });
+      if (record.kind === "activity") progress.tell({ currentActivity: clean(record.content).slice(0, 200) });
+      return stream.write(record);
+    },
+    /** Answers when everything is written down. */
+    async end(): Promise<void> {
+      await stream.end();
+      await progress.end();
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { startTestBrain } from "@zova/backend/testing";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
+import { startTestRunner } from "./testing/test-runner.ts";
+
+beforeAll(() => void vi.stubEnv("ZOVA_FAKE_VENDOR", "1"));
+afterAll(() => void vi.unstubAllEnvs());
+
+async function begin({ onTestFinished }: TestContext) {
+  let brain = await startTestBrain();
+  const env = { ...process.env, ZOVA_DATA_DIR: brain.dataDir };
+  const startRunner = async () => {
+    const runner = await startTestRunner(brain, env);
+    onTestFinished(runner.stop);
+    return runner;
+  };
+  onTestFinished(() => brain.stop());
+  const runner = await startRunner();
+
+  const say = async (brief: string) =>
+    (await brain.operator.enqueueDispatch({ vendor: "fake", brief, workspacePath: brain.workspace })).id;
+  const read = (runId: string) => brain.operator.listStreamChunks({ runId });
+  const textOf = async (runId: string) => (await read(runId)).map(({ content }) => content).join("");
+  return {
+    runner,
+    startRunner,
+    operator: () => brain.operator,
+    dataDir: brain.dataDir,
+    restartBrain: async () => {
+      brain = await brain.restart();
+    },
+    say,
+    read,
+    textOf,
+    /** Answers when the agent said it. */
+    hear: (runId: string, text: string) =>
+      vi.waitUntil(async () => (await textOf(runId)).includes(text), { timeout: 15_000 }),
+    endOf: (jobId: string): Promise<DispatchJob> =>
+      vi.waitUntil(
+        async () => {
+          const job = await brain.operator.getDispatchJob(jobId);
+          return job.endedAt && job;
+        },
+        { timeout: 15_000 },
+      ) as Promise<DispatchJob>,
+  };
+}
+
+describe("a runner", { concurrent: true }, () => {
+  test("runs a job, and writes down what its agent says", async (context) => {
+    const { expect } = context;
+    const { runner, say, read, endOf, operator, dataDir } = await begin(context);
+    const id = await say("say hello");
+    expect(await endOf(id)).toMatchObject({ status: "done", exitCode: 0 });
+    const content = "The fake agent began: say hello\nThe fake agent is done.\n";
+    expect(await read(id)).toMatchObject([{ kind: "output.message", content, laneId: "fake" }]);
+    const { frames } = await operator().readJobTerminal(id);
+    expect(frames.map(({ data }) => data).join("")).toContain("began: say hello\r\n");
+    const log = [`[runner] ▶ fake · oneshot · job ${id}`, `[runner] ■ job ${id.slice(0, 8)} → done`];
+    await vi.waitFor(() => expect(runner.log).toEqual(log));
+    expect(readdirSync(join(dataDir, "runs"))).toEqual([]);
+  });
+
+  test("gives an agent that can't listen the message as its next work", async (context) => {
+    const { expect } = context;
+    const { say, hear, textOf, endOf, operator } = await begin(context);
+    const id = await say("wait 1 for more");
+    await hear(id, "began: wait 1");
+    await operator().steerDispatchJob(id, "and say goodbye");
+    expect(await endOf(id)).toMatchObject({ status: "done" });
+    expect((await textOf(id)).match(/\[you\] and say goodbye|is done/g)).toEqual([
+      "[you] and say goodbye",
+      "is done",
+      "is done",
+    ]);
+    const { intents } = await operator().getDispatchControlInventory(id);
+    expect(intents).toMatchObject([{ verb: "message", state: "applied" }]);
+  });
+
+  test("stops the job that it is told to, and no other", async (context) => {
+    const { expect } = context;
+    const { say, hear, endOf, operator } = await begin(context);
+    const [stopped, other] = [await say("wait 60"), await say("wait 1")];
+    await hear(stopped, "began");
+    await operator().interruptDispatchJob(stopped);
+    expect(await endOf(stopped)).toMatchObject({ status: "interrupted" });
+    expect(await endOf(other)).toMatchObject({ status: "done" });
+  });
+
+  test("outlives the brain: the text is there once, and the agent ran once", async (context) => {
+    const { expect } = context;
+    const { say, hear, textOf, endOf, restartBrain } = await begin(context);
+    const id = await say("wait 2");
+    await hear(id, "began");
+    await restartBrain();
+    expect(await endOf(id)).toMatchObject({ status: "done" });
+    expect((await textOf(id)).match(/began|is done/g)).toEqual(["began", "is done"]);
+  });
+
+  test("ends its agents when another one takes its place", async (context) => {
+    const { expect } = context;
+    const { runner, startRunner, say, hear, textOf, endOf } = await begin(context);
+    const id = await say("wait 60");
+    await hear(id, "began");
+    const ended = expect(runner.ended).rejects.toThrow("Another runner works for this host now.");
+    await startRunner();
+    await ended;
+    expect(await endOf(id)).toMatchObject({ status: "interrupted" });
+    expect(await endOf(await say("say hello"))).toMatchObject({ status: "done" });
+    expect((await textOf(id)).match(/began/g)).toHaveLength(1);
+  });
+
+  test("ends its agents and says so when it has to stop", async (context) => {
+    const { expect } = context;
+    const { runner, say, hear, endOf } = await begin(context);
+    const id = await say("wait 60");
+    await hear(id, "began");
+    await runner.stop();
+    expect(await endOf(id)).toMatchObject({ status: "interrupted", failureClass: null });
+  });
+});

@@ -1,0 +1,55 @@
+import { randomBytes } from "node:crypto";
+import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
+import { fetchWithLease } from "@zova/client/lease";
+import { runJobs } from "../runner-host.ts";
+
+interface RunningBrain {
+  dataDir: string;
+  baseUrl: string;
+  agentToken: string;
+  operator: ZovaApiClient;
+}
+
+export interface TestRunner {
+  /** What it logged. */
+  log: string[];
+  /** Rejects when the runner may not work any more. */
+  ended: Promise<void>;
+  /** Like a SIGTERM. */
+  stop(): Promise<void>;
+}
+
+/** A whole runner in this process; it follows its brain over restarts. */
+export async function startTestRunner(
+  { operator, dataDir, baseUrl, agentToken }: RunningBrain,
+  env: NodeJS.ProcessEnv,
+  host = "test",
+): Promise<TestRunner> {
+  const lease = randomBytes(32).toString("hex");
+  await operator.authorizeRunnerLease({ host, lease });
+  const rebase = lockfileTokenRebase({ dataDir, baseUrl, tokenField: "agentToken" });
+  const stopping = new AbortController();
+  const log: string[] = [];
+  const ended = runJobs(
+    {
+      client: new ZovaApiClient(baseUrl, fetchWithLease(fetch, lease), agentToken, undefined, rebase),
+      host,
+      apiBase: baseUrl,
+      apiToken: agentToken,
+      currentApiToken: () => agentToken,
+      leaseToken: lease,
+      confined: false,
+      output: (line) => log.push(line),
+      env,
+    },
+    stopping.signal,
+  );
+  return {
+    log,
+    ended,
+    async stop() {
+      stopping.abort();
+      await ended.catch(() => {});
+    },
+  };
+}
