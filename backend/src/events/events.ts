@@ -7,9 +7,9 @@ export interface NewEvent {
   /** Who or what it came from: an agent's lane, or "operator". */
   laneId: string;
   message: string;
-  taskId?: string;
-  chatId?: string;
-  jobId?: string;
+  taskId?: string | null;
+  chatId?: string | null;
+  jobId?: string | null;
   metadata?: Record<string, unknown>;
 }
 

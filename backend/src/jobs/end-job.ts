@@ -41,7 +41,7 @@ export function endJob(
     laneId: job.vendor,
     message: firstLine(job.result) || job.status,
     taskId: job.taskId,
-    ...(job.chatId !== null && { chatId: job.chatId }),
+    chatId: job.chatId,
     jobId,
     metadata: { status: job.status },
   });

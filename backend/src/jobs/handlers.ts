@@ -2,8 +2,10 @@ import type { jobOperations } from "@zova/client/operations/jobs";
 import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
 import { enqueueJob } from "./enqueue-job.ts";
-import { getJob, listJobs } from "./jobs.ts";
-import { listLoopRuns } from "./loop-runs.ts";
+import { getHarness } from "./harnesses.ts";
+import { listJobs } from "./jobs.ts";
+import { endLoop, listLoopRuns } from "./loop-runs.ts";
+import { noteSeenEnds, waitForEnd } from "./read-jobs.ts";
 
 export const jobHandlers: Handlers<keyof typeof jobOperations> = {
   enqueueDispatch: (call) =>
@@ -11,7 +13,19 @@ export const jobHandlers: Handlers<keyof typeof jobOperations> = {
       const { requestId: _, ...input } = call.input;
       return enqueueJob(call.store, input, call.principal);
     }),
-  listDispatchJobs: ({ store, input }) => ({ jobs: listJobs(store, input) }),
-  getDispatchJob: ({ store, input }) => ({ job: getJob(store, input.jobId) }),
+  listDispatchJobs: ({ store, input, principal }) => {
+    const jobs = listJobs(store, input);
+    noteSeenEnds(store, principal, jobs);
+    return { jobs };
+  },
+  getDispatchJob: async ({ store, input: { jobId, waitMs }, principal, signal }) => {
+    const job = await waitForEnd(store, jobId, waitMs, signal);
+    noteSeenEnds(store, principal, [job]);
+    return { job };
+  },
   listLoopRuns: ({ store, input }) => ({ runs: listLoopRuns(store, input.chatId) }),
+  updateLoopRun: ({ store, input: { loopId, status, stopReason } }) => ({
+    run: store.write(() => endLoop(store, loopId, status, stopReason)),
+  }),
+  getHarness: ({ input }) => ({ config: getHarness(input.key) }),
 };

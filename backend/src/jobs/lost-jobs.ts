@@ -39,7 +39,7 @@ export function enforceDeadlines(store: Store): void {
 
 /** The reason stays at the top of whatever the runner reports. */
 function stopForTime(store: Store, { id, maxWallMs }: RunningJob): void {
-  const reason = `${BudgetExhaustedMarker} The job's ${Math.ceil(maxWallMs / 60_000)} minutes are spent.`;
+  const reason = `${BudgetExhaustedMarker} The job's time is spent: ${Math.ceil(maxWallMs / 60_000)} min.`;
   store.run("UPDATE dispatch_jobs SET interrupt_requested = 1, result = ? WHERE id = ?", [reason, id]);
   noteWorkChange(store);
 }

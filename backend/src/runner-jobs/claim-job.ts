@@ -64,7 +64,7 @@ function start(store: Store, { id, seatId, maxWallMs }: Candidate, host: string)
     laneId: job.vendor,
     message: job.brief.slice(0, 300),
     taskId: job.taskId,
-    ...(job.chatId !== null && { chatId: job.chatId }),
+    chatId: job.chatId,
     jobId: id,
   });
 }

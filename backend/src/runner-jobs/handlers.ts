@@ -3,6 +3,7 @@ import { appendFrames } from "../consoles/consoles.ts";
 import { acknowledge, deliverIntents } from "../control/intents.ts";
 import type { Handlers } from "../http/call.ts";
 import { deadlineOf, getJob } from "../jobs/jobs.ts";
+import { takeIteration } from "../jobs/loop-runs.ts";
 import { claimJob } from "./claim-job.ts";
 import { hostOf, requireHeldJob, requireRunningJob } from "./held-job.ts";
 import { takeChunks, takeProgress, takeReport } from "./report-job.ts";
@@ -28,6 +29,8 @@ export const runnerJobHandlers: Handlers<keyof typeof runnerJobOperations> = {
       takeProgress(store, jobId, progress);
       return { interruptRequested: getJob(store, jobId).interruptRequested, deadlineAt: deadlineOf(store, jobId) };
     }),
+  recordLoopIteration: ({ store, input: { jobId, iteration }, principal }) =>
+    store.write(() => takeIteration(store, requireRunningJob(store, jobId, principal), iteration)),
   finishDispatchJob: ({ store, input: { jobId, ...report }, principal }) => ({
     job: store.write(() => takeReport(store, requireHeldJob(store, jobId, principal), report)),
   }),

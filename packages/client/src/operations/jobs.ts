@@ -1,5 +1,6 @@
 import { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { HarnessConfig } from "@zova/contracts/workflow/harness";
 import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
 import { operation } from "./operation.ts";
@@ -43,7 +44,11 @@ export const jobOperations = {
     access: "either",
     args: ["jobId"],
     pick: "job",
-    input: z.strictObject({ jobId: z.string() }),
+    input: z.strictObject({
+      jobId: z.string(),
+      /** Wait this long for the job's end. */
+      waitMs: z.int().min(0).max(25_000).default(0),
+    }),
     answer: z.strictObject({ job: DispatchJob }),
   }),
   /** Newest first, at most 200. */
@@ -55,5 +60,24 @@ export const jobOperations = {
     pick: "runs",
     input: z.strictObject({ chatId: z.string().optional() }),
     answer: z.strictObject({ runs: z.array(LoopRun) }),
+  }),
+  /** A run that has ended stays as it is, and is answered. */
+  updateLoopRun: operation({
+    method: "PATCH",
+    path: "/api/loops/:loopId",
+    access: "operator",
+    args: [],
+    pick: "run",
+    input: z.strictObject({ loopId: z.string(), status: z.literal("aborted"), stopReason: z.string().min(1).max(300) }),
+    answer: z.strictObject({ run: LoopRun }),
+  }),
+  getHarness: operation({
+    method: "GET",
+    path: "/api/harnesses/:key",
+    access: "either",
+    args: ["key"],
+    pick: "config",
+    input: z.strictObject({ key: z.string() }),
+    answer: z.strictObject({ config: HarnessConfig }),
   }),
 };

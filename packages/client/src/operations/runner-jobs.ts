@@ -7,6 +7,8 @@ import { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import { ConsoleFrame } from "@zova/contracts/jobs/job-console";
 import { JobProgress, JobReport } from "@zova/contracts/jobs/job-report";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { LoopIteration } from "@zova/contracts/workflow/loop";
+import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
 import { operation } from "./operation.ts";
 
@@ -78,6 +80,16 @@ export const runnerJobOperations = {
     args: ["jobId"],
     input: JobProgress.extend({ jobId }),
     answer: z.strictObject({ interruptRequested: z.boolean(), deadlineAt: IsoTime }),
+  }),
+  /** How one try of a loop went. The answer says whether there is another. */
+  recordLoopIteration: operation({
+    method: "POST",
+    path: "/api/dispatch/:jobId/iterations",
+    access: "agent",
+    needs: "lease",
+    args: ["jobId", "iteration"],
+    input: z.strictObject({ jobId, iteration: LoopIteration }),
+    answer: z.strictObject({ next: z.enum(["continue", "stop"]), run: LoopRun }),
   }),
   /** Comes after the job's last chunk. The same report again gets the same answer. */
   finishDispatchJob: operation({

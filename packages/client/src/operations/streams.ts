@@ -32,6 +32,7 @@ export const streamOperations = {
     method: "POST",
     path: "/api/streams/claim",
     access: "either",
+    needs: "lease",
     args: [],
     input: z.strictObject({
       taskId: z.string(),
