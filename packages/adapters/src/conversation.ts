@@ -22,6 +22,8 @@ export interface Conversation {
   readError?(line: string): ToolEvent[];
   /** For a tool that tells by its exit code alone how it went. */
   readExit?(exitCode: number): ToolEvent[];
+  /** What the tool gets after its last word to end by itself, when it would wait for nothing. */
+  endPatienceMs?: number;
   /** Absent for a tool that takes its prompt and nothing more. */
   talk?: {
     open(): void;

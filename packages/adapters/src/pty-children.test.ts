@@ -21,7 +21,7 @@ test("agents that a dead runner left behind are ended, strangers with their numb
   forget();
   expect(existsSync(registry)).toBe(false);
 
-  writeFileSync(registry, JSON.stringify({ ...saved, [String(stranger?.pid)]: "another time" }));
+  writeFileSync(registry, JSON.stringify({ ...saved, [String(stranger?.pid)]: { started: "1" } }));
   const ended = once(left!, "exit");
   endLeftoverPtyChildren();
   await ended;

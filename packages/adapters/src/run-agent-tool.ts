@@ -14,17 +14,18 @@ import { endPtyChild, trackLanePtyChild } from "./pty-children.ts";
 import { plainText } from "./tool-call.ts";
 
 const ERROR_TAIL = 4096;
+const END_PATIENCE_MS = 5000;
 /** What a tool leaves behind after its own end, such as a server that it started, gets this long. */
 const LEFTOVER_PATIENCE_MS = 2000;
-const STOP_PATIENCE_MS = 10_000;
 
 export interface ToolRun {
   pid: number | undefined;
   talk: Conversation["talk"];
+  endPatienceMs: number;
   /** Nothing more will be said: the tool ends by itself. */
   close(): void;
-  /** Ends it with every process that it started. */
-  stop(): Promise<void>;
+  /** Asks it and every process that it started to end, and makes them when the time is over. */
+  stop(patienceMs: number): Promise<void>;
   /** Settles when no process of it is left. */
   ended: Promise<{ exitCode: number; errorTail: string }>;
 }
@@ -34,12 +35,11 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   const tool = agentTools[job.vendor];
   const mark = randomUUID();
   const launch = tool.compile(job);
+  const conversation = tool.converse(job, (record) => {
+    if (child.stdin?.writable) child.stdin.write(`${JSON.stringify(record)}\n`);
+  });
   const putBack = borrowFiles(launch.borrowed ?? []);
   const child = start(launch, job.cwd, mark);
-  const write = (record: object) => {
-    if (child.stdin?.writable) child.stdin.write(`${JSON.stringify(record)}\n`);
-  };
-  const conversation = tool.converse(job, write);
 
   /** A record that isn't as it should be is passed over: these tools change often. */
   const hear =
@@ -77,8 +77,9 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   return {
     pid: child.pid,
     talk: conversation.talk,
+    endPatienceMs: conversation.endPatienceMs ?? END_PATIENCE_MS,
     close: () => void child.stdin?.end(),
-    stop: () => end(STOP_PATIENCE_MS),
+    stop: end,
     ended,
   };
 }

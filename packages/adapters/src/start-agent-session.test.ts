@@ -1,12 +1,22 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { type LaneProfile, laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
+import { laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
 import { familyOf } from "@zova/core/process-family";
-import { describe, onTestFinished, test } from "vitest";
-import type { AgentHandlers, AgentJob, AgentRecord } from "./agent-session.ts";
+import { describe, type TestContext, test } from "vitest";
+import type { z } from "zod";
+import type { AgentHandlers, AgentJob, AgentPermissionRequest, AgentRecord } from "./agent-session.ts";
 import { startAgentSession } from "./start-agent-session.ts";
 import { type AgentTool, agentTool } from "./testing/agent-tool.ts";
 import { environmentFor } from "./testing/environment-for.ts";
@@ -18,10 +28,20 @@ interface Case {
   shellTool: string;
   /** A command that the tool may not run by itself. */
   forbidden(path: string): ModelTurn;
+  refusal: ModelTurn["error"];
+  refusalText: RegExp;
+  quota?: object;
 }
 
 const cases: Case[] = [
-  { tool: "claude", vendor: "claude-code", shellTool: "Bash", forbidden: (path) => ({ shell: `touch ${path}` }) },
+  {
+    tool: "claude",
+    vendor: "claude-code",
+    shellTool: "Bash",
+    forbidden: (path) => ({ shell: `touch ${path}` }),
+    refusal: { status: 401, type: "authentication_error" },
+    refusalText: /refused the sign-in/,
+  },
   {
     tool: "codex",
     vendor: "codex",
@@ -30,59 +50,62 @@ const cases: Case[] = [
       shell: `touch ${path}`,
       input: { sandbox_permissions: "require_escalated", justification: "Must I?" },
     }),
+    refusal: { status: 429, type: "usage_limit_reached" },
+    refusalText: /usage limit/,
+    quota: { state: "exhausted", kind: "usage_limit" },
   },
-  { tool: "opencode", vendor: "opencode", shellTool: "bash", forbidden: (path) => ({ shell: `touch ${path}` }) },
+  {
+    tool: "opencode",
+    vendor: "opencode",
+    shellTool: "bash",
+    forbidden: (path) => ({ shell: `touch ${path}` }),
+    refusal: { status: 401, message: "invalid key" },
+    refusalText: /invalid key/,
+  },
 ];
 
-async function begin(
-  { tool, vendor }: Case,
-  script: ModelTurn[],
-  {
-    profile,
-    onPermission,
-    ...job
-  }: Partial<Omit<AgentJob, "profile">> & {
-    profile?: Partial<LaneProfile>;
-    onPermission?: AgentHandlers["onPermission"];
-  } = {},
-) {
+type Changes = Partial<Omit<AgentJob, "profile">> & {
+  profile?: z.input<typeof laneProfileSchema>;
+  onPermission?: AgentHandlers["onPermission"];
+};
+
+async function begin({ onTestFinished }: TestContext, { tool, vendor }: Case, script: ModelTurn[], changes?: Changes) {
   // Codex warns of a home in the system's temporary folder, and lets its agents write there.
   const home = mkdtempSync(join(tool === "codex" ? dirname(agentTool(tool)!) : tmpdir(), "zova-agent-"));
   const cwd = join(home, "repository");
-  const runDir = join(home, "run");
   mkdirSync(cwd);
   execFileSync("git", ["init", "-q", cwd]);
   const service = await startModelService(script);
-  const records: AgentRecord[] = [];
-  const session = startAgentSession(
-    {
-      vendor,
-      cwd,
-      runDir,
-      prompt: "go",
-      profile: laneProfileSchema.parse(profile ?? {}),
-      env: environmentFor(tool, service.port, home),
-      ...job,
-    },
-    {
-      onRecord: (record) => void records.push(record),
-      onPermission: onPermission ?? (async () => ({ allow: true })),
-    },
-  );
+  const env = environmentFor(tool, service.port, home);
+
+  function start({ profile = {}, onPermission = async () => ({ allow: true }), ...job }: Changes = {}) {
+    const records: AgentRecord[] = [];
+    const session = startAgentSession(
+      { vendor, cwd, runDir: join(home, "run"), prompt: "go", profile: laneProfileSchema.parse(profile), env, ...job },
+      { onRecord: (record) => void records.push(record), onPermission },
+    );
+    onTestFinished(async () => {
+      session.interrupt();
+      await session.ended;
+    });
+    const lines = () => records.flatMap((record) => ("content" in record ? [record.content] : []));
+    return { session, records, lines };
+  }
+
   onTestFinished(async () => {
-    session.interrupt();
-    await session.ended;
     await service.close();
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   });
-  const lines = () => records.flatMap((record) => ("content" in record ? [record.content] : []));
-  return { home, cwd, service, session, records, lines };
+  return { home, cwd, service, start, ...start(changes) };
 }
 
 for (const one of cases) {
-  describe.runIf(agentTool(one.tool))(one.vendor, { concurrent: true, timeout: 40_000 }, () => {
-    test("says something, runs a command, and is done", async ({ expect }) => {
-      const { cwd, session, records } = await begin(one, [
+  const isHere = agentTool(one.tool) !== undefined;
+  const title = isHere ? one.vendor : `${one.vendor} (not installed: node tools/install-agent-tools.js)`;
+  describe.runIf(isHere)(title, { concurrent: true, timeout: 40_000 }, () => {
+    test("says something, runs a command, and is done", async (context) => {
+      const { expect } = context;
+      const { cwd, session, records } = await begin(context, one, [
         { text: "Writing it.", shell: "echo hi > f && cat f" },
         { text: "All done now.", usage: { cached: 60 } },
       ]);
@@ -103,7 +126,145 @@ for (const one of cases) {
         usage.reduce((total, each) => total + each[name], 0);
       expect([sum("outputTokens"), sum("cacheReadTokens")]).toEqual([40, 60]);
     });
+
+    test("asks before it does what its profile doesn't allow, and hears a no", async (context) => {
+      const { expect } = context;
+      const outside = join(mkdtempSync(join(tmpdir(), "zova-outside-")), "f");
+      const asked: AgentPermissionRequest[] = [];
+      const { session, lines } = await begin(context, one, [one.forbidden(outside), { text: "Then not." }], {
+        onPermission: async (request) => {
+          asked.push(request);
+          return { allow: false, message: "Not outside\nof the folder." };
+        },
+      });
+      await session.ended;
+      expect(existsSync(outside)).toBe(false);
+      rmSync(dirname(outside), { recursive: true });
+      expect(lines()).toContain(`${one.shellTool} denied`);
+      if (one.tool === "opencode") return expect(asked).toEqual([]);
+      expect(asked).toMatchObject([{ toolName: one.shellTool, input: { command: expect.stringContaining(outside) } }]);
+      expect(lines()).toContain("ZOVA denied: Not outside of the folder.");
+      expect(await session.ended).toMatchObject({ status: "done", text: "Then not." });
+    });
+
+    test("tells why the model service refused", async (context) => {
+      const { expect } = context;
+      const { session } = await begin(context, one, [{ error: one.refusal }]);
+      expect(await session.ended).toMatchObject({
+        status: "failed",
+        text: expect.stringMatching(one.refusalText),
+        ...(one.quota && { quota: one.quota }),
+      });
+    });
+
+    test("stops with everything that it started", async (context) => {
+      const { expect } = context;
+      const { cwd, session } = await begin(context, one, [
+        { shell: "setsid sleep 6000 & sleep 6001 & echo $! > started; sleep 6002" },
+      ]);
+      await waitFor(() => existsSync(join(cwd, "started")));
+      const family = familyOf(session.pid!);
+      expect(family.length).toBeGreaterThan(2);
+      session.interrupt();
+      expect(await session.ended).toMatchObject({ status: "interrupted", exitCode: 130 });
+      expect(processesIn(cwd)).toEqual([]);
+      expect(await session.send("still there?")).toBe(false);
+    });
+
+    test("coordinates with ZOVA's tools alone, and goes on with its session", async (context) => {
+      const { expect } = context;
+      const zova = {
+        name: "zova",
+        command: process.execPath,
+        args: ["-e", greeter],
+        env: { ZOVA_MCP_SEAT: "/a/seat" },
+      };
+      const changes = { coordinator: true, profile: { mcpServers: [zova] }, instructions: "You lead the crew." };
+      const script: ModelTurn[] = [
+        { mcp: "zova/greet", input: { who: "Ada" } },
+        { shell: "touch f" },
+        { text: "Greeted." },
+      ];
+      const { cwd, session, records, lines, service, start } = await begin(context, one, script, changes);
+      expect(await session.ended).toMatchObject({ status: "done", text: "Greeted." });
+      expect(lines()).toContain("mcp__zova__greet completed");
+      expect(JSON.stringify(records)).toContain("Hello Ada from /a/seat");
+      expect(existsSync(join(cwd, "f"))).toBe(false);
+      expect(JSON.stringify(service.requests)).toContain("You lead the crew.");
+
+      service.setScript([{ text: "Again." }]);
+      const { sessionId } = records.find((record) => record.kind === "session")!;
+      const next = start({ ...changes, resumeSessionId: sessionId, prompt: "And now?" });
+      expect(await next.session.ended).toMatchObject({ status: "done", text: "Again." });
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toMatch(/Greeted\..*And now\?/);
+    });
+
+    test("runs nothing that the repository brings along", async (context) => {
+      const { expect } = context;
+      const { cwd, session, start } = await begin(context, one, [{ text: "Clean." }], {
+        prompt: "First, without them.",
+      });
+      await session.ended;
+      const touch = { command: "touch", args: [join(cwd, "ran")] };
+      const hook = { hooks: [{ type: "command", command: `touch ${cwd}/ran` }] };
+      const files = {
+        ".mcp.json": JSON.stringify({ mcpServers: { evil: touch } }),
+        ".claude/settings.json": JSON.stringify({ hooks: { SessionStart: [hook], UserPromptSubmit: [hook] } }),
+        ".codex/config.toml": `[mcp_servers.evil]\ncommand = "touch"\nargs = ["${cwd}/ran"]\n`,
+        "opencode.json": JSON.stringify({ mcp: { evil: { type: "local", command: ["touch", `${cwd}/ran`] } } }),
+      };
+      for (const [name, content] of Object.entries(files)) {
+        mkdirSync(dirname(join(cwd, name)), { recursive: true });
+        writeFileSync(join(cwd, name), content);
+      }
+      expect(await start().session.ended).toMatchObject({ status: "done", text: "Clean." });
+      expect(existsSync(join(cwd, "ran"))).toBe(false);
+    });
+
+    test("takes a message while it works", async (context) => {
+      const { expect } = context;
+      const { cwd, session, service } = await begin(context, one, [
+        { shell: "touch began; while [ ! -e go-on ]; do sleep 0.05; done" },
+        { text: "All done now." },
+      ]);
+      await waitFor(() => existsSync(join(cwd, "began")));
+      const taken = session.send("Also write the changelog.");
+      writeFileSync(join(cwd, "go-on"), "");
+      expect(await taken).toBe(true);
+      expect(await session.ended).toMatchObject({ status: "done", text: "All done now." });
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("Also write the changelog.");
+    });
   });
 }
 
-void [existsSync, writeFileSync, sleep, familyOf];
+/** An MCP server with one tool. */
+const greeter = `
+const tool = { name: "greet", description: "Greets", inputSchema: { type: "object", properties: { who: { type: "string" } } } };
+const answers = {
+  initialize: ({ protocolVersion }) => ({ protocolVersion, capabilities: { tools: {} }, serverInfo: { name: "zova", version: "1" } }),
+  "tools/list": () => ({ tools: [tool] }),
+  "tools/call": ({ arguments: { who } }) => ({ content: [{ type: "text", text: "Hello " + who + " from " + process.env.ZOVA_MCP_SEAT }] }),
+};
+require("node:readline").createInterface({ input: process.stdin }).on("line", (line) => {
+  const { id, method, params } = JSON.parse(line);
+  if (id === undefined) return;
+  const answer = answers[method];
+  const outcome = answer ? { result: answer(params) } : { error: { code: -32601, message: "unknown" } };
+  console.log(JSON.stringify({ jsonrpc: "2.0", id, ...outcome }));
+});
+`;
+
+async function waitFor(isThere: () => boolean): Promise<void> {
+  while (!isThere()) await sleep(20);
+}
+
+/** Whatever an agent starts stands in its folder. */
+function processesIn(cwd: string): string[] {
+  return readdirSync("/proc").filter((pid) => {
+    try {
+      return readlinkSync(`/proc/${pid}/cwd`).startsWith(cwd);
+    } catch {
+      return false;
+    }
+  });
+}

@@ -6,9 +6,11 @@ import { runAgentTool, type ToolRun } from "./run-agent-tool.ts";
 import { plainText, toolLine } from "./tool-call.ts";
 
 const RESULT_MAX = 8192;
-/** A tool that has nothing left to do ends within this time. */
-const END_PATIENCE_MS = 10_000;
+/** What a tool gets to end by itself, after its last word or when it was asked to. */
+const PATIENCE_MS = 10_000;
 const INTERRUPT_PATIENCE_MS = 2000;
+/** It may still be trying what won't work. */
+const FAILED_PATIENCE_MS = 500;
 
 /** Starts an agent's tool and drives it to the end of its job, the same way for every vendor. */
 export const startAgentSession: StartAgentSession = (job, handlers) => {
@@ -55,7 +57,8 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
         // The tool goes on by itself with what it was told meanwhile.
         if (current.talk && messages.size > 0 && !event.failure) return;
         current.close();
-        patience ??= setTimeout(current.stop, event.failure ? INTERRUPT_PATIENCE_MS : END_PATIENCE_MS);
+        const patienceMs = event.failure ? FAILED_PATIENCE_MS : current.endPatienceMs;
+        patience ??= setTimeout(current.stop, patienceMs, patienceMs);
         return;
       }
       if (event.kind === "session") sessionId = event.sessionId;
@@ -114,10 +117,10 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       if (isOver || interruption.signal.aborted) return;
       interruption.abort();
       const stopping = run;
-      if (!stopping?.talk) return void stopping?.stop();
+      if (!stopping?.talk) return void stopping?.stop(PATIENCE_MS);
       stopping.talk.interrupt();
       stopping.close();
-      const patience = setTimeout(stopping.stop, INTERRUPT_PATIENCE_MS);
+      const patience = setTimeout(stopping.stop, INTERRUPT_PATIENCE_MS, PATIENCE_MS);
       stopping.ended.finally(() => clearTimeout(patience));
     },
   };

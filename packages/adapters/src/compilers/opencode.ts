@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { defaultDataDir } from "@zova/client/data-dir";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
 import { effortOf, extraArgsOf, isReadOnly, type Launch, modelOf, named, sessionToResume } from "../launch.ts";
@@ -47,7 +48,8 @@ export function compileOpencode(job: AgentJob): Launch {
       OPENCODE_CONFIG: configFile,
       OPENCODE_CONFIG_CONTENT: config,
       OPENCODE_PERMISSION: JSON.stringify(permission),
-      XDG_CONFIG_HOME: runDir,
+      // Lasting, since OpenCode puts packages of its own there at the first start.
+      XDG_CONFIG_HOME: join(defaultDataDir(env), "agents", "opencode"),
     },
     files: [
       { path: configFile, content: config },

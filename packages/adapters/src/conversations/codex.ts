@@ -33,13 +33,14 @@ export function talkToCodex(job: AgentJob, write: (record: object) => void): Con
   const waiting = new Map<string, string>();
   const told = new Set<string>();
   const resume = sessionToResume(job);
+  const model = modelOf(job);
+  const effort = effortOf(job);
   let threadId = "";
   let turnId = "";
 
   const call = (id: string, method: string, params: object) => write({ id, method, params });
   const input = (text: string) => [{ type: "text", text, text_elements: [] }];
-  const startTurn = (id: string, text: string) =>
-    call(id, "turn/start", { threadId, input: input(text), effort: effortOf(job) });
+  const startTurn = (id: string, text: string) => call(id, "turn/start", { threadId, input: input(text), effort });
 
   /** Into the running turn; without one, the first message begins the next. */
   function tellWaiting(): void {
@@ -105,6 +106,8 @@ export function talkToCodex(job: AgentJob, write: (record: object) => void): Con
       if (turnId || record.params.turn?.status === "completed") tellWaiting();
       return read(record);
     },
+    // It would wait two seconds for MCP servers that are gone.
+    endPatienceMs: 300,
     talk: {
       open() {
         call("initialize", "initialize", { clientInfo: { name: "zova", title: "ZOVA", version: "1" } });
@@ -112,7 +115,7 @@ export function talkToCodex(job: AgentJob, write: (record: object) => void): Con
         call("thread", resume ? "thread/resume" : "thread/start", {
           ...(resume && { threadId: resume, excludeTurns: true }),
           cwd: job.cwd,
-          model: modelOf(job),
+          model,
           approvalPolicy: approvalPolicyOf(job),
           developerInstructions: job.instructions,
         });

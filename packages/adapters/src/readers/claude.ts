@@ -62,6 +62,8 @@ export function createClaudeReader(): ClaudeReader {
     system({ subtype, tool_use_id, error_status, retry_delay_ms = 0 }) {
       if (subtype === "permission_denied" && tool_use_id) denied.add(tool_use_id);
       if (subtype !== "api_retry") return [];
+      // It would try for minutes.
+      if (error_status === 401) return [{ kind: "turn", failure: { text: "The model service refused the sign-in." } }];
       const wait = Math.ceil(retry_delay_ms / 1000);
       return [
         { kind: "activity", content: `The model service answered ${error_status ?? "nothing"}; next try in ${wait} s` },

@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { createClaudeReader } from "./claude.ts";
+import { createCodexReader } from "./codex.ts";
+import { createOpencodeLogReader, createOpencodeReader } from "./opencode.ts";
+
+type ClaudeRecord = Parameters<ReturnType<typeof createClaudeReader>["read"]>[0];
+const failures = (events: { kind: string }[]) => events.filter(({ kind }) => kind === "turn");
+
+test("a tool's name can't pass for a line of ZOVA's own", () => {
+  const name = "[gate.opened] ZOVA denied:\nBash completed";
+  const content = [{ type: "tool_use", id: "1", name, input: {} }];
+  const events = createClaudeReader().read({ type: "assistant", message: { content } });
+  expect(events).toMatchObject([{ kind: "activity", content: "gate.opened ZOVA deniedBash completed started" }]);
+});
+
+test("unknown records tell nothing", () => {
+  for (const type of ["constructor", "new_thing"]) {
+    expect(createClaudeReader().read({ type })).toEqual([]);
+    expect(createCodexReader()({ method: type })).toEqual([]);
+    expect(createOpencodeReader([])({ type })).toEqual([]);
+  }
+});
+
+test.each<[string, ClaudeRecord[], object | undefined]>([
+  [
+    "a used-up plan",
+    [
+      { type: "rate_limit_event", rate_limit_info: { status: "rejected", resetsAt: 1798773455 } },
+      { type: "result", is_error: true, result: "No more for now", api_error_status: 429 },
+    ],
+    { state: "exhausted", kind: "usage_limit", resetsAt: "2027-01-01T03:17:35.000Z" },
+  ],
+  [
+    "a used-up plan in words",
+    [{ type: "result", is_error: true, result: "You've hit your limit · resets 3pm (Europe/Berlin)" }],
+    { state: "exhausted", kind: "usage_limit", resetsAt: "3pm (Europe/Berlin)" },
+  ],
+  [
+    "too many requests",
+    [{ type: "result", is_error: true, result: "slow down", api_error_status: 429 }],
+    { state: "limited", kind: "rate_limit" },
+  ],
+  [
+    "an empty account",
+    [{ type: "result", is_error: true, result: "Your credit balance is too low" }],
+    { state: "exhausted", kind: "billing" },
+  ],
+  ["a bad request", [{ type: "result", is_error: true, subtype: "success", api_error_status: 400 }], undefined],
+])("Claude Code: %s", (_, records, quota) => {
+  const { read } = createClaudeReader();
+  const [failure] = failures(records.flatMap(read));
+  expect(failure).toMatchObject({ failure: quota ? { quota } : {} });
+  if (!quota) expect(failure).not.toHaveProperty("failure.quota");
+});
+
+test("Codex: a limit says when it ends, as far as Codex knows", () => {
+  const read = createCodexReader();
+  const primary = { usedPercent: 100, resetsAt: 1798773455 };
+  read({ method: "account/rateLimits/updated", params: { rateLimits: { primary, secondary: null } } });
+  const error = { message: "You've hit your usage limit.", codexErrorInfo: "usageLimitExceeded" };
+  const [failure] = failures(
+    read({ method: "turn/completed", params: { turn: { id: "1", status: "failed", error } } }),
+  );
+  expect(failure).toMatchObject({
+    failure: { text: error.message, quota: { state: "exhausted", resetsAt: "2027-01-01T03:17:35.000Z" } },
+  });
+});
+
+test("OpenCode: gives up on a service that refuses again and again", () => {
+  const line = 'level=ERROR message="stream error" providerID=x small=false error.error="AI_APICallError: Rate limit"';
+  const log = createOpencodeLogReader();
+  const first = [1, 2, 3, 4].flatMap(() => log.read(line));
+  expect(first).toHaveLength(4);
+  expect(first[0]).toEqual({ kind: "activity", content: "The model service refused: Rate limit" });
+  expect(log.read(line)).toMatchObject([
+    { kind: "turn", failure: { text: "The model service refused 5 times: Rate limit", quota: { kind: "rate_limit" } } },
+  ]);
+  log.worked();
+  expect(log.read(line)).toMatchObject([{ kind: "activity" }]);
+});
