@@ -17,6 +17,10 @@ export const ApprovalRecord = z.strictObject({
   gateTag: z.string().nullable(),
   toolName: z.string().nullable(),
   evidence: z.unknown(),
+  /** These three tie a command's approval to the one call that asked. */
+  requestNonce: z.string().optional(),
+  sessionGeneration: z.int().optional(),
+  requestPayloadDigest: z.string().optional(),
   createdAt: IsoTime,
   expiresAt: IsoTime.nullable(),
   cancelledAt: IsoTime.nullable(),

@@ -18,3 +18,9 @@ export function clearStandingConsents(
   const { condition, values } = where({ scope: filter.scope, granted_by: filter.grantedBy });
   store.run(`DELETE FROM standing_consents WHERE ${condition}`, values);
 }
+
+export function isConsentGiven(store: Store, vendor: string): boolean {
+  const sql = `SELECT 1 FROM standing_consents, json_each(vendors)
+    WHERE json_each.value = ? AND (expires_at IS NULL OR expires_at > ?) LIMIT 1`;
+  return store.get(sql, [vendor, store.now()]) !== undefined;
+}

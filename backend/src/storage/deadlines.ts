@@ -3,9 +3,12 @@ import type { Store } from "./store.ts";
 /** Every column whose distance from now decides something. */
 const deadlines = [
   ["approvals", "expires_at"],
+  ["approval_grants", "expires_at"],
   ["approval_receipts", "expires_at"],
+  ["coordination_claims", "expires_at"],
   ["dispatch_jobs", "deadline_at"],
   ["job_tokens", "expires_at"],
+  ["peer_messages", "expires_at"],
   ["question_sets", "expires_at"],
   ["runner_hosts", "last_seen_at"],
   ["schedule_occurrences", "claim_expires_at"],

@@ -5,9 +5,11 @@ import { consentOperations } from "./operations/consent.ts";
 import { controlOperations } from "./operations/control.ts";
 import { eventOperations } from "./operations/events.ts";
 import { fleetOperations } from "./operations/fleet.ts";
+import { gateOperations } from "./operations/gates.ts";
 import { githubOperations } from "./operations/github.ts";
 import { jobOperations } from "./operations/jobs.ts";
 import type { Methods } from "./operations/operation.ts";
+import { permissionOperations } from "./operations/permissions.ts";
 import { questionOperations } from "./operations/questions.ts";
 import { runnerJobOperations } from "./operations/runner-jobs.ts";
 import { runnerRuntimeOperations } from "./operations/runner-runtime.ts";
@@ -24,8 +26,10 @@ export const operations = {
   ...controlOperations,
   ...eventOperations,
   ...fleetOperations,
+  ...gateOperations,
   ...githubOperations,
   ...jobOperations,
+  ...permissionOperations,
   ...questionOperations,
   ...runnerJobOperations,
   ...runnerRuntimeOperations,
