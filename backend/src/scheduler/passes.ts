@@ -1,3 +1,4 @@
+import { advancePlans } from "./advance-plans.ts";
 import { endLapsedOccurrences } from "./end-lapsed-occurrences.ts";
 import { followClock } from "./follow-clock.ts";
 import { forgetOldRequests } from "./forget-old-requests.ts";
@@ -5,4 +6,11 @@ import type { Pass } from "./scheduler.ts";
 import { settleJobs } from "./settle-jobs.ts";
 import { tidyDatabase } from "./tidy-database.ts";
 
-export const passes: readonly Pass[] = [followClock, settleJobs, endLapsedOccurrences, forgetOldRequests, tidyDatabase];
+export const passes: readonly Pass[] = [
+  followClock,
+  settleJobs,
+  advancePlans,
+  endLapsedOccurrences,
+  forgetOldRequests,
+  tidyDatabase,
+];
