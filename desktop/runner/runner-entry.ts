@@ -1,7 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { endLeftoverPtyChildren } from "@zova/adapters/pty-children";
 import { managedChildWillBeConfined } from "@zova/adapters/sandbox";
-import { installDescriptorLog, installRuntimeDetach, lockfileTokenRebase, ZovaApiClient } from "@zova/client";
+import {
+  fetchWithLease,
+  installDescriptorLog,
+  installRuntimeDetach,
+  lockfileTokenRebase,
+  ZovaApiClient,
+} from "@zova/client";
 import { loadRunnerPtySpawn, runRunnerHost } from "@zova/runner";
 import { createLiveRunnerRuntimeClient, createRunnerCoords } from "./runner-coords.ts";
 import { readDesktopRunnerConfig } from "./runner-entry-config.ts";
@@ -16,10 +22,13 @@ const format = createRunnerLineFormatter();
 const output = (line: string) => void process.stdout.write(`${format(line)}\n`);
 
 guardRunnerOutput(process.stdout, process.stderr);
-run().catch((error) => {
-  process.stderr.write(`${format(`[runner] fatal: ${error instanceof Error ? error.message : error}`)}\n`);
-  process.exitCode = 1;
-});
+run()
+  .catch((error) => {
+    process.stderr.write(`${format(`[runner] fatal: ${error instanceof Error ? error.message : error}`)}\n`);
+    process.exitCode = 1;
+  })
+  // Requests that wait for news of the brain would keep the process for half a minute.
+  .finally(() => process.exit());
 
 async function run(): Promise<void> {
   // First of all, so that the reason of a failed start can be read.
@@ -44,7 +53,7 @@ async function run(): Promise<void> {
 
   endLeftoverPtyChildren();
   const jobs = runRunnerHost({
-    client: new ZovaApiClient(apiBase, fetch, agentToken, undefined, coords.rebase),
+    client: new ZovaApiClient(apiBase, fetchWithLease(fetch, leaseToken), agentToken, undefined, coords.rebase),
     host,
     apiBase,
     apiToken: agentToken,

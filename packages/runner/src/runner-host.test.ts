@@ -58,7 +58,7 @@ describe("a runner", { concurrent: true }, () => {
     expect(await read(id)).toMatchObject([{ kind: "output.message", content, laneId: "fake" }]);
     const { frames } = await operator().readJobTerminal(id);
     expect(frames.map(({ data }) => data).join("")).toContain("began: say hello\r\n");
-    const log = [`[runner] ▶ fake · oneshot · job ${id}`, `[runner] ■ job ${id.slice(0, 8)} → done`];
+    const log = [`▶ fake · oneshot · job ${id}`, `■ job ${id.slice(0, 8)} → done`];
     await vi.waitFor(() => expect(runner.log).toEqual(log));
     expect(readdirSync(join(dataDir, "runs"))).toEqual([]);
   });

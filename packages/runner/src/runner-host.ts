@@ -38,7 +38,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
       const secrets = [leaseToken, currentApiToken()].filter((secret) => secret !== undefined);
       return redact(secrets.reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text));
     },
-    output: (line) => output(`[runner] ${line}`),
+    output,
     givenUp: givenUp.signal,
   };
   // A runner that was killed left its jobs' files behind.
