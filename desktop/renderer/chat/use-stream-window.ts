@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { keepUnchanged } from "../keep-unchanged.ts";
 import { createStreamWindow, type StreamWindowOptions } from "./stream-window.ts";
 
 /** Holds one stream window for each key; the options are read when the key changes. Showing a page acknowledges it. */
@@ -16,7 +17,14 @@ export function useStreamWindow<Item extends { seq: number }, Payload = undefine
   const { window, view } = current;
 
   useEffect(
-    () => window.subscribe((view) => setHeld((held) => (held.window === window ? { ...held, view } : held))),
+    () =>
+      window.subscribe((view) =>
+        setHeld((held) => {
+          // Most reads find nothing new, and then nothing is drawn.
+          const next = held.window === window ? keepUnchanged(held.view, view) : held.view;
+          return next === held.view ? held : { ...held, view: next };
+        }),
+      ),
     [window],
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: each view that was shown is acknowledged.
