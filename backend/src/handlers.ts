@@ -12,6 +12,7 @@ import { questionHandlers } from "./questions/handlers.ts";
 import { runnerJobHandlers } from "./runner-jobs/handlers.ts";
 import { runnerHandlers } from "./runners/handlers.ts";
 import { scheduleHandlers } from "./schedules/handlers.ts";
+import { sessionHandlers } from "./sessions/handlers.ts";
 import { streamHandlers } from "./streams/handlers.ts";
 import { workflowHandlers } from "./workflows/handlers.ts";
 
@@ -30,6 +31,7 @@ export const handlers: Handlers = {
   ...runnerHandlers,
   ...runnerJobHandlers,
   ...scheduleHandlers,
+  ...sessionHandlers,
   ...streamHandlers,
   ...workflowHandlers,
 };

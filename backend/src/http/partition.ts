@@ -17,6 +17,7 @@ const chatOf: Readonly<Record<string, string>> = {
   taskId: "SELECT chat_id AS id FROM tasks WHERE id = ?",
   jobId: "SELECT chat_id AS id FROM dispatch_jobs WHERE id = ?",
   runId: "SELECT chat_id AS id FROM dispatch_jobs WHERE id = ?",
+  sessionId: "SELECT chat_id AS id FROM dispatch_jobs WHERE id = ?",
   approvalId: "SELECT chat_id AS id FROM approvals WHERE id = ?",
   questionId: "SELECT chat_id AS id FROM question_sets WHERE id = ?",
   workflowRunId: "SELECT chat_id AS id FROM workflow_runs WHERE id = ?",

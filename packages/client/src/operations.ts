@@ -14,6 +14,7 @@ import { questionOperations } from "./operations/questions.ts";
 import { runnerJobOperations } from "./operations/runner-jobs.ts";
 import { runnerRuntimeOperations } from "./operations/runner-runtime.ts";
 import { scheduleOperations } from "./operations/schedules.ts";
+import { sessionOperations } from "./operations/sessions.ts";
 import { streamOperations } from "./operations/streams.ts";
 import { workflowOperations } from "./operations/workflows.ts";
 
@@ -34,6 +35,7 @@ export const operations = {
   ...runnerJobOperations,
   ...runnerRuntimeOperations,
   ...scheduleOperations,
+  ...sessionOperations,
   ...streamOperations,
   ...workflowOperations,
 };
