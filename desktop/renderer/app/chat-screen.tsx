@@ -1,10 +1,10 @@
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
 import { useEffect, useMemo } from "react";
 import { ChatView } from "../chat/chat-view.tsx";
 import { deriveMissionTurnState } from "../chat/mission-turn-state.ts";
 import { Button } from "../controls/button.tsx";
-import { orchestratorReadinessIssue, readyOrchestratorFallback } from "../vendors/orchestrator-readiness.ts";
 import { capVisibleSubagentTabs } from "../workspace/subagent-tabs.ts";
 import { conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";

@@ -1,10 +1,11 @@
+import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-readiness";
 import { type KeyboardEvent, type Ref, useEffect, useId, useImperativeHandle, useRef, useState } from "react";
 import type { GitNexusIndexStatus } from "../../shared/desktop-state.ts";
 import type { ObjectiveLoopStatus } from "../../shared/objective-loop.ts";
 import { Button } from "../controls/button.tsx";
 import { IconSend, IconStop } from "../controls/icons.tsx";
 import { isComposing, isEscape } from "../controls/keyboard.ts";
-import { type OrchestratorIssue, ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
+import { ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
 import { AgentConfigMenu, type AgentConfigMenuProps } from "./agent-config-menu.tsx";
 import { type CloudTarget, type DispatchPlace, DispatchTarget, isCloudAvailable } from "./dispatch-target.tsx";
 import { ObjectiveLoopStatusBar } from "./objective-loop-bar.tsx";

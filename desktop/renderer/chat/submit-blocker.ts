@@ -1,5 +1,5 @@
+import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-readiness";
 import type { GitNexusIndexStatus } from "../../shared/desktop-state.ts";
-import type { OrchestratorIssue } from "../vendors/provider-readiness-notice.tsx";
 
 /** Why a message can't be sent now. */
 export interface ComposerSubmitBlocker {

@@ -1,17 +1,8 @@
+import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-readiness";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { Button } from "../controls/button.tsx";
 import { IconWarning } from "../controls/icons.tsx";
 import "./provider-readiness-notice.css";
-
-/** Why the orchestrator's vendor isn't ready. */
-export interface OrchestratorIssue {
-  vendor: string;
-  label: string;
-  /** False when it may well work: its sign-in couldn't be read. */
-  blocking: boolean;
-  detail: string;
-  fixHint: string;
-}
 
 export interface ProviderReadinessNoticeProps {
   issue: OrchestratorIssue;

@@ -8,8 +8,7 @@ import { extraArgsOf, isReadOnly, type Launch, stdioServers } from "../launch.ts
 
 export function compileCodex(job: AgentJob): Launch {
   const { cwd, env, profile } = job;
-  // Codex keeps its sessions here, so that a later job can go on with one.
-  const home = join(defaultDataDir(env), "agents", "codex");
+  const home = codexHome(env);
   const signIn = join(env.CODEX_HOME || join(env.HOME || homedir(), ".codex"), "auth.json");
   const servers = stdioServers(profile).map(({ name, command, args, env }) => [
     `mcp_servers.${tomlKey(name)}`,
@@ -41,6 +40,11 @@ export function compileCodex(job: AgentJob): Launch {
       ...(existsSync(signIn) ? [{ path: join(home, "auth.json"), linkTo: signIn }] : []),
     ],
   };
+}
+
+/** Codex keeps its sessions here, so that a later job can go on with one. */
+export function codexHome(env: NodeJS.ProcessEnv): string {
+  return join(defaultDataDir(env), "agents", "codex");
 }
 
 /** Else it calls its maker's servers at every start. */

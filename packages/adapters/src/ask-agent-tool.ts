@@ -1,0 +1,40 @@
+import { spawn } from "node:child_process";
+import { createInterface } from "node:readline";
+import { familyOf, signalFamily } from "@zova/core/process-family";
+
+const PATIENCE_MS = 10_000;
+
+export interface ToolQuestion {
+  file: string;
+  args: readonly string[];
+  env: Record<string, string>;
+  /** Records that are sent to a tool that is talked to. */
+  records?: readonly object[];
+}
+
+/** Reads a tool's lines until `answerIn` finds what was asked for, and then ends it. Undefined when nothing was found. */
+export async function askAgentTool<Answer>(
+  { file, args, env, records }: ToolQuestion,
+  answerIn: (line: string) => Answer | undefined,
+): Promise<Answer | undefined> {
+  const child = spawn(file, args, {
+    env,
+    stdio: ["pipe", "pipe", "ignore"],
+    timeout: PATIENCE_MS,
+    killSignal: "SIGKILL",
+  });
+  child.on("error", () => {});
+  child.stdin.on("error", () => {});
+  if (records) child.stdin.write(records.map((record) => `${JSON.stringify(record)}\n`).join(""));
+  else child.stdin.end();
+  try {
+    for await (const line of createInterface({ input: child.stdout })) {
+      const answer = answerIn(line);
+      if (answer !== undefined) return answer;
+    }
+    return undefined;
+  } finally {
+    // Some tools are a small program that starts the real one.
+    if (child.pid !== undefined) signalFamily(familyOf(child.pid), "SIGKILL");
+  }
+}
