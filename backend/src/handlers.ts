@@ -1,6 +1,7 @@
 import { approvalHandlers } from "./approvals/handlers.ts";
 import { brainHandlers } from "./brain/handlers.ts";
 import { chatHandlers } from "./chats/handlers.ts";
+import { checkoutHandlers } from "./checkouts/handlers.ts";
 import { consentHandlers } from "./consent/handlers.ts";
 import { controlHandlers } from "./control/handlers.ts";
 import { eventHandlers } from "./events/handlers.ts";
@@ -21,6 +22,7 @@ export const handlers: Handlers = {
   ...approvalHandlers,
   ...brainHandlers,
   ...chatHandlers,
+  ...checkoutHandlers,
   ...consentHandlers,
   ...controlHandlers,
   ...eventHandlers,

@@ -33,6 +33,11 @@ export function authorizeLease(store: Store, host: string, lease: string): void 
   store.insert("runner_hosts", { host, lease_hash: digestOf(lease), lease_at: store.now() });
 }
 
+export function leaseHashOf(store: Store, host: string): string {
+  const row = store.get<{ lease: string }>("SELECT lease_hash AS lease FROM runner_hosts WHERE host = ?", [host]);
+  return row?.lease ?? refuse(403, "runner.fenced", "Another runner works for this host now.");
+}
+
 export function observeRunner(store: Store, runner: RunnerRuntimeLease): RunnerRuntimeObservation {
   const observed = store.get<{ stopRequested: number; independent: number }>(
     `UPDATE runner_hosts SET pid = @pid, incarnation = @incarnation, drained = @drained, last_seen_at = @now

@@ -1,6 +1,7 @@
 import { approvalOperations } from "./operations/approvals.ts";
 import { brainOperations } from "./operations/brain.ts";
 import { chatOperations } from "./operations/chats.ts";
+import { checkoutOperations } from "./operations/checkouts.ts";
 import { consentOperations } from "./operations/consent.ts";
 import { controlOperations } from "./operations/control.ts";
 import { eventOperations } from "./operations/events.ts";
@@ -23,6 +24,7 @@ export const operations = {
   ...approvalOperations,
   ...brainOperations,
   ...chatOperations,
+  ...checkoutOperations,
   ...consentOperations,
   ...controlOperations,
   ...eventOperations,

@@ -74,7 +74,6 @@ CREATE TABLE coordination_claims (
   chat_id TEXT NOT NULL REFERENCES chats,
   mission_id TEXT NOT NULL,
   job_id TEXT NOT NULL REFERENCES dispatch_jobs,
-  workspace_path TEXT NOT NULL,
   coordinate TEXT NOT NULL,
   intent TEXT NOT NULL CHECK (intent IN ('edit', 'review', 'investigate')),
   refused INTEGER NOT NULL,

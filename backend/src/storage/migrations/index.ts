@@ -3,6 +3,7 @@ import { core } from "./0001-core.ts";
 import { work } from "./0002-work.ts";
 import { crew } from "./0003-crew.ts";
 import { plans } from "./0004-plans.ts";
+import { checkouts } from "./0005-checkouts.ts";
 
 export interface Migration {
   name: string;
@@ -10,7 +11,7 @@ export interface Migration {
 }
 
 /** In the order in which they run. A landed one is never edited, renamed or moved: what it did stays in people's databases. */
-const migrations: readonly Migration[] = [core, work, crew, plans];
+const migrations: readonly Migration[] = [core, work, crew, plans, checkouts];
 
 export class NewerDatabaseError extends Error {
   constructor() {
