@@ -1,0 +1,69 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { git } from "./git.ts";
+import { addTaskWorktree, removeTaskWorktree, taskWorktreeCandidates } from "./task-worktree.ts";
+import { worktreeChangedFiles, worktreeDiff, worktreeDiffStat, worktreeNumstat } from "./worktree-diff.ts";
+
+let repository: string;
+
+beforeEach(async () => {
+  const home = mkdtempSync(join(tmpdir(), "zova-worktree-"));
+  onTestFinished(() => rmSync(home, { recursive: true, force: true }));
+  vi.stubEnv("ZOVA_DATA_DIR", join(home, "data"));
+  repository = join(home, "repository");
+  mkdirSync(repository);
+  await git(repository, ["init", "-q", "-b", "main"]);
+});
+
+async function commit(path: string, files: Record<string, string>) {
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(path, name), content);
+  await git(path, ["add", "-A"]);
+  await git(path, ["-c", "user.name=a", "-c", "user.email=a@b", "commit", "-qm", "x"]);
+  return (await git(path, ["rev-parse", "HEAD"])).text.trim();
+}
+
+test("what changed, new files included, from the last commit or from another", async () => {
+  writeFileSync(join(repository, "first"), "1\n");
+  expect(await worktreeChangedFiles(repository)).toEqual(["first"]);
+
+  const base = await commit(repository, { ".gitignore": "ignored\n", a: "1\n" });
+  await commit(repository, { b: "1\n" });
+  writeFileSync(join(repository, "a"), "2\n3\n");
+  writeFileSync(join(repository, "ignored"), "");
+  writeFileSync(join(repository, "neu ü\t.bin"), "\0\0");
+  expect(await worktreeChangedFiles(repository)).toEqual(["a", "neu ü\t.bin"]);
+  expect(await worktreeChangedFiles(repository, base)).toEqual(["a", "b", "neu ü\t.bin"]);
+  expect(await worktreeNumstat(repository)).toEqual([
+    { path: "a", additions: 2, deletions: 1, binary: false },
+    { path: "neu ü\t.bin", additions: 0, deletions: 0, binary: true },
+  ]);
+  expect(await worktreeDiffStat(repository)).toContain("2 files changed");
+  const whole = await worktreeDiff(repository, { maxBytes: 10_000 });
+  expect(whole).toMatchObject({ text: expect.stringContaining("+3\n"), truncated: false });
+  const cut = await worktreeDiff(repository, { maxBytes: 10 });
+  expect(cut).toEqual({ text: "diff --git", truncated: true, totalBytes: whole.totalBytes });
+  // The operator's own index is as it was.
+  expect((await git(repository, ["status", "--porcelain"])).text).toMatch(/^\?\? /m);
+  await expect(worktreeDiff(repository, { maxBytes: 1, baseRef: "--output=x" })).rejects.toThrow("no readable id");
+});
+
+test("a task gets a folder and a branch of its own, and keeps the branch", async () => {
+  await commit(repository, { a: "1\n" });
+  const hook = join(repository, ".git", "hooks", "post-checkout");
+  writeFileSync(hook, `#!/bin/sh\ntouch "${repository}/hook-ran"\n`, { mode: 0o755 });
+
+  const path = await addTaskWorktree(repository, "task-1");
+  expect([path]).toEqual(taskWorktreeCandidates(repository, "task-1"));
+  expect(await addTaskWorktree(repository, "task-1")).toBe(path);
+  const work = await commit(path, { b: "1\n" });
+  expect(existsSync(join(repository, "b"))).toBe(false);
+
+  await removeTaskWorktree(repository, "task-1");
+  expect(existsSync(path)).toBe(false);
+  await addTaskWorktree(repository, "task-1");
+  expect((await git(path, ["rev-parse", "HEAD"])).text.trim()).toBe(work);
+  expect(existsSync(join(repository, "hook-ran"))).toBe(false);
+  await expect(addTaskWorktree(repository, "../x")).rejects.toThrow("no readable id");
+});
