@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
-import { createReadStream, createWriteStream, rmSync } from "node:fs";
-import { createServer, type Socket } from "node:net";
+import { rmSync } from "node:fs";
+import { createServer, Socket } from "node:net";
 import type { Readable, Writable } from "node:stream";
 
 /**
@@ -19,16 +19,15 @@ child.on("exit", (code) => process.exit(code ?? 1));
 if (args.includes("--remote-debugging-pipe")) tap(child.stdio[3] as Writable, child.stdio[4] as Readable);
 
 function tap(commands: Writable, answers: Readable): void {
-  const program = createWriteStream("", { fd: 4 });
+  // Sockets, because a file stream's pending read would keep this process from ending.
+  const program = new Socket({ fd: 4 });
   const tests = new Set<Socket>();
   const attached: string[] = [];
   const send = (to: Writable, text: string): void => void to.write(`${text}\0`);
 
   commands.on("error", () => {});
   program.on("error", () => {});
-  createReadStream("", { fd: 3 })
-    .on("data", (chunk) => commands.write(chunk))
-    .on("close", () => commands.end());
+  new Socket({ fd: 3 }).on("data", (chunk) => commands.write(chunk)).on("close", () => commands.end());
 
   eachMessage(answers, (text) => {
     const id = Number(/^\{"id":(\d+)/.exec(text)?.[1] ?? 0);
