@@ -27,6 +27,7 @@ export function createDesktop(start: {
   shell: Shell;
   debug: DebugMode;
   settings: SettingsStore;
+  exit(): void;
 }): Desktop {
   const { dataDir, appVersion, shell, debug, settings } = start;
 
@@ -107,6 +108,6 @@ export function createDesktop(start: {
     quitting: false,
     quit: (options) => quit(options),
   };
-  const quit = createQuit(desktop);
+  const quit = createQuit(desktop, start.exit);
   return desktop;
 }

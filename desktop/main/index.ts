@@ -27,7 +27,7 @@ shell.catch(() => {});
 
 try {
   const { startDesktop } = await import("./start-desktop.ts");
-  desktop = await startDesktop({ dataDir, appVersion: readVersion(), shell });
+  desktop = await startDesktop({ dataDir, appVersion: readVersion(), shell, exit: process.exit });
 } catch (error) {
   console.error((error as Error).message);
   process.exit(1);

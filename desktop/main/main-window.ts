@@ -60,7 +60,7 @@ export async function openApprovalReview(desktop: Desktop, approvalId: string): 
 export async function rememberWindowPlacement(desktop: Desktop): Promise<void> {
   try {
     const window = desktop.mainWindow;
-    if (!window || ["minimized", "fullscreen"].includes(await window.state())) return;
+    if (!window || !desktop.shell.visible || ["minimized", "fullscreen"].includes(await window.state())) return;
     writeWindowPlacement(desktop.dataDir, await window.bounds());
   } catch {
     // A window that forgot its place is no reason to keep it open.

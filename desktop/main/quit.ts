@@ -8,7 +8,7 @@ import { restartMonitors, stopMonitors } from "./monitors.ts";
  * Ends the desktop in an order that loses no work: the brain and the runner are handed over, or stopped when the
  * person wants that; then the monitors end, and last the windows.
  */
-export function createQuit(desktop: Desktop): Desktop["quit"] {
+export function createQuit(desktop: Desktop, exit: () => void): Desktop["quit"] {
   const runtime = createRuntimeQuit({
     settings: () => desktop.settings.profile,
     brainSupervisor: () => desktop.brain,
@@ -27,7 +27,12 @@ export function createQuit(desktop: Desktop): Desktop["quit"] {
       desktop.quitting = true;
       if (mode === "stop") desktop.brain?.prepareStop();
     },
-    quit: () => void end(desktop),
+    async quit() {
+      desktop.quitting = true;
+      await rememberWindowPlacement(desktop);
+      await desktop.shell.close();
+      exit();
+    },
     onStay() {
       desktop.quitting = false;
     },
@@ -38,10 +43,4 @@ export function createQuit(desktop: Desktop): Desktop["quit"] {
     },
   });
   return ({ stopRuntime } = { stopRuntime: false }) => requestQuit(stopRuntime);
-}
-
-async function end(desktop: Desktop): Promise<void> {
-  await rememberWindowPlacement(desktop);
-  await desktop.shell.close();
-  process.exit();
 }

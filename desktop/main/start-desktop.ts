@@ -19,6 +19,8 @@ export async function startDesktop(start: {
   dataDir: string;
   appVersion: string;
   shell: Promise<Shell>;
+  /** Everything that the desktop holds has ended. */
+  exit(): void;
 }): Promise<Desktop> {
   const { dataDir } = start;
   fixSpawnPath();
