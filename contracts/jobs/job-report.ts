@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { VendorQuota } from "../fleet/vendor-readiness.ts";
 
 /** How a job ended, as its runner saw it. */
 export const JobReport = z.strictObject({
@@ -7,6 +8,8 @@ export const JobReport = z.strictObject({
   /** The agent's last words, or why it failed: the first line names the reason. */
   result: z.string().max(65_536),
   failureClass: z.string().min(1).max(100).nullable().default(null),
+  /** What the vendor said about its limits when it refused the agent. */
+  quota: VendorQuota.optional(),
 });
 export type JobReport = z.infer<typeof JobReport>;
 

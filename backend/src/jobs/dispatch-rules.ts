@@ -8,6 +8,7 @@ import { getFleet } from "../fleet/fleet.ts";
 import type { Principal } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
+import { quotaOf } from "../vendors/quota.ts";
 
 /** The operator starts what he likes, an agent its own helpers, a runner the turn that goes on with a chat. */
 export function requireMayDispatch(principal: Principal, input: DispatchInput): void {
@@ -34,6 +35,14 @@ export function requireSuitableVendor(store: Store, input: DispatchInput): void 
   }
   if (role !== undefined && !vendorRoleCeiling(vendor).includes(role)) {
     refuse(409, "role.ceiling", `${label} can't work as ${role}: choose another agent for this role.`);
+  }
+  const quota = quotaOf(store, vendor);
+  if (quota?.state === "exhausted" && quota.resetsAt !== undefined) {
+    refuse(
+      409,
+      "dispatch.quota_exhausted",
+      `${label} has reached its limit until ${quota.resetsAt}: choose another agent.`,
+    );
   }
   const checked = model === undefined ? undefined : validateModelForVendor(vendor, model, role ? { role } : {});
   if (checked?.ok === false) refuse(400, "model.invalid", checked.reason);

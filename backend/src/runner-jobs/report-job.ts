@@ -5,6 +5,7 @@ import { refuse } from "../http/refusal.ts";
 import { endJob } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks, type NewChunk } from "../streams/streams.ts";
+import { noteQuota } from "../vendors/quota.ts";
 
 /** A batch that comes again, because the answer was lost, is not written again. */
 export function takeChunks(store: Store, job: DispatchJob, batch: number, chunks: readonly NewChunk[]): void {
@@ -35,7 +36,10 @@ export function takeProgress(store: Store, jobId: string, progress: JobProgress)
 
 /** A report whose answer was lost comes again; another one about an ended job is refused. */
 export function takeReport(store: Store, job: DispatchJob, report: JobReport): DispatchJob {
-  if (job.endedAt === null) return endJob(store, job.id, report);
+  if (job.endedAt === null) {
+    if (report.quota) noteQuota(store, job.vendor, report.quota);
+    return endJob(store, job.id, report);
+  }
   const isSame = job.status === report.status && job.exitCode === report.exitCode;
   return isSame ? job : refuse(409, "job.ended", "This job had ended before, in another way.");
 }

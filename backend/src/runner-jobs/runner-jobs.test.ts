@@ -129,6 +129,20 @@ it.each([
   expect(await brain.operator.getDispatchJob(id)).toMatchObject({ status: "interrupted", result });
 });
 
+it("starts no agent whose vendor has reached its limit", async () => {
+  const { brain, say, claim, finish } = work;
+  await say("work");
+  const { job } = await claim();
+  const resetsAt = new Date(clock + 3_600_000).toISOString();
+  const quota = { state: "exhausted", kind: "usage_limit", observedAt: resetsAt, resetsAt } as const;
+  await finish(job.id, { status: "failed", exitCode: 1, result: "Limit reached.", quota });
+  await expect(say("more")).rejects.toMatchObject({ code: "dispatch.quota_exhausted" });
+  const rows = await brain.operator.getVendorReadiness();
+  expect(rows.find(({ vendor }) => vendor === "claude-code")?.quota).toEqual(quota);
+  clock += 3_600_000;
+  await brain.operator.interruptDispatchJob((await say("later")).id);
+});
+
 it("keeps running jobs over a restart of the brain", async () => {
   const { say, claim } = work;
   const { id } = await say("survive");

@@ -2,6 +2,7 @@ import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import { fleetVendorIds } from "@zova/contracts/vendors/vendor-sets";
 import type { Store } from "../storage/store.ts";
 import { probeVendor } from "./probe-vendor.ts";
+import { quotaOf } from "./quota.ts";
 
 export interface ReadinessReport {
   vendors: VendorReadiness[];
@@ -11,8 +12,14 @@ export interface ReadinessReport {
 let latest: Promise<ReadinessReport> | undefined;
 let running = false;
 
-/** The last report, or a new one when asked for. Everybody who asks during a probe gets that one. */
-export function readinessOf(store: Store, refresh: boolean): Promise<ReadinessReport> {
+/** The last report, or a new one when asked for, with the limits that hold now. */
+export async function readinessOf(store: Store, refresh: boolean): Promise<ReadinessReport> {
+  const { vendors, checkedAt } = await probeVendors(store, refresh);
+  return { vendors: vendors.map((row) => withQuota(row, quotaOf(store, row.vendor))), checkedAt };
+}
+
+/** Everybody who asks during a probe gets that one. */
+function probeVendors(store: Store, refresh: boolean): Promise<ReadinessReport> {
   if (latest && (running || !refresh)) return latest;
   running = true;
   const checkedAt = store.now();
@@ -24,4 +31,8 @@ export function readinessOf(store: Store, refresh: boolean): Promise<ReadinessRe
     running = false;
   });
   return latest;
+}
+
+function withQuota(row: VendorReadiness, quota: VendorReadiness["quota"]): VendorReadiness {
+  return quota ? { ...row, quota } : row;
 }

@@ -141,7 +141,8 @@ async function runAgent(assignment: JobAssignment, host: JobHost, tools: JobTool
 }
 
 function reportOf({ status, exitCode, text, quota }: AgentOutcome): JobReport {
-  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: quota ? "quota" : null };
+  const limit = quota && { quota };
+  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: limit ? "quota" : null, ...limit };
 }
 
 function interrupted(result: string): JobReport {

@@ -4,6 +4,7 @@ import { work } from "./0002-work.ts";
 import { crew } from "./0003-crew.ts";
 import { plans } from "./0004-plans.ts";
 import { checkouts } from "./0005-checkouts.ts";
+import { vendorQuota } from "./0006-vendor-quota.ts";
 
 export interface Migration {
   name: string;
@@ -11,7 +12,7 @@ export interface Migration {
 }
 
 /** In the order in which they run. A landed one is never edited, renamed or moved: what it did stays in people's databases. */
-const migrations: readonly Migration[] = [core, work, crew, plans, checkouts];
+const migrations: readonly Migration[] = [core, work, crew, plans, checkouts, vendorQuota];
 
 export class NewerDatabaseError extends Error {
   constructor() {
