@@ -29,12 +29,13 @@ export function recordEvent(store: Store, event: NewEvent): void {
 
 export interface EventQuery {
   chatId?: string | undefined;
+  taskId?: string | undefined;
   kind?: string | undefined;
   limit: number;
 }
 
-export function listEvents(store: Store, { chatId, kind, limit }: EventQuery): LaneEvent[] {
-  const { condition, values } = where({ chat_id: chatId, kind });
+export function listEvents(store: Store, { chatId, taskId, kind, limit }: EventQuery): LaneEvent[] {
+  const { condition, values } = where({ chat_id: chatId, task_id: taskId, kind });
   const rows = store.all<Omit<LaneEvent, "metadata"> & { metadata: string }>(
     `SELECT id, kind, lane_id AS laneId, task_id AS taskId, message, at AS timestamp, metadata
      FROM events WHERE ${condition} ORDER BY seq DESC LIMIT @limit`,

@@ -20,6 +20,8 @@ const chatOf: Readonly<Record<string, string>> = {
   sessionId: "SELECT chat_id AS id FROM dispatch_jobs WHERE id = ?",
   approvalId: "SELECT chat_id AS id FROM approvals WHERE id = ?",
   questionId: "SELECT chat_id AS id FROM question_sets WHERE id = ?",
+  messageId: "SELECT chat_id AS id FROM peer_messages WHERE id = ?",
+  handoffId: "SELECT chat_id AS id FROM handoffs JOIN tasks ON tasks.id = task_id WHERE handoffs.id = ?",
   workflowRunId: "SELECT chat_id AS id FROM workflow_runs WHERE id = ?",
 };
 

@@ -1,0 +1,45 @@
+import type { taskOperations } from "@zova/client/operations/tasks";
+import { getChat } from "../chats/chats.ts";
+import { getTask } from "../chats/tasks.ts";
+import { listEvents } from "../events/events.ts";
+import type { Handlers } from "../http/call.ts";
+import { once } from "../http/once.ts";
+import { refuse } from "../http/refusal.ts";
+import { callingJob } from "../jobs/calling-job.ts";
+import { listJobs } from "../jobs/jobs.ts";
+import { recallForTask } from "../memory/notes.ts";
+import { listLiveClaims } from "../peers/claims.ts";
+import { requireHeldJob } from "../runner-jobs/held-job.ts";
+import type { Store } from "../storage/store.ts";
+import { fileHandoff, listHandoffs } from "./handoffs.ts";
+import { readPredecessors } from "./predecessor-context.ts";
+
+export const taskHandlers: Handlers<keyof typeof taskOperations> = {
+  getTaskDetail: ({ store, input }) => detailOf(store, input.taskId),
+  listTaskEvents: ({ store, input }) => ({ events: listEvents(store, { taskId: input.taskId, limit: 200 }) }),
+  getTaskContext: ({ store, input }) => {
+    const task = detailOf(store, input.taskId);
+    const { chatId } = task;
+    const claims = chatId === null ? [] : listLiveClaims(store, chatId);
+    return {
+      task,
+      chat: chatId === null ? null : getChat(store, chatId),
+      notes: recallForTask(store, task.id),
+      claims: claims.map(({ jobId, coordinate, intent }) => ({ jobId, coordinate, intent })),
+    };
+  },
+  fileHandoff: (call) =>
+    once(call, () => {
+      const { store, input, principal } = call;
+      const job =
+        principal.kind === "job" ? callingJob(store, principal) : requireHeldJob(store, input.jobId, principal);
+      if (job.id !== input.jobId) refuse(403, "handoff.foreign", "An agent hands over its own work only.");
+      return { id: fileHandoff(store, job, input.packet) };
+    }),
+  readHandoff: ({ store, input, principal }) => readPredecessors(store, callingJob(store, principal), input.handoffId),
+};
+
+function detailOf(store: Store, taskId: string) {
+  const query = { taskId, activeOnly: false, activeRootOnly: false, latest: true, limit: 20 };
+  return { ...getTask(store, taskId), handoffs: listHandoffs(store, taskId), jobs: listJobs(store, query) };
+}
