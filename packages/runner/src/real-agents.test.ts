@@ -1,0 +1,109 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
+import { environmentFor } from "@zova/adapters/testing/environment-for";
+import { type ModelTurn, startModelService } from "@zova/adapters/testing/model-service";
+import { startTestBrain } from "@zova/backend/testing";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import type { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { describe, type TestContext, test, vi } from "vitest";
+import { startTestRunner } from "./testing/test-runner.ts";
+
+// The vendors' own tools at work, with a scripted stand-in for their model services.
+
+const tools: { tool: AgentTool; vendor: VendorId; shellTool: string }[] = [
+  { tool: "claude", vendor: "claude-code", shellTool: "Bash" },
+  { tool: "codex", vendor: "codex", shellTool: "Codex command" },
+  { tool: "opencode", vendor: "opencode", shellTool: "bash" },
+];
+
+async function begin({ onTestFinished }: TestContext, { tool, vendor }: (typeof tools)[number], script: ModelTurn[]) {
+  // Codex warns of a home in the system's temporary folder.
+  const home = mkdtempSync(join(tool === "codex" ? dirname(agentTool(tool)!) : tmpdir(), "zova-real-"));
+  const service = await startModelService(script);
+  const brain = await startTestBrain();
+  execFileSync("git", ["init", "-q", brain.workspace]);
+  const runner = await startTestRunner(brain, environmentFor(tool, service.port, home));
+  onTestFinished(async () => {
+    await runner.stop();
+    await brain.stop();
+    await service.close();
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  });
+  const { operator, workspace } = brain;
+  const { id } = await operator.enqueueDispatch({ vendor, brief: "go", workspacePath: workspace });
+  const read = async () => (await operator.listStreamChunks({ runId: id })).map(({ content }) => content);
+  return {
+    id,
+    operator,
+    workspace,
+    read,
+    service,
+    /** The operator's word on the first thing that is asked. */
+    async decide(status: "approved" | "rejected") {
+      const [approval] = await vi.waitUntil(async () => {
+        const waiting = await operator.listPendingApprovals();
+        return waiting.length > 0 && waiting;
+      }, 20_000);
+      await operator.resolveApproval({ approvalId: approval?.id ?? "", status, surface: "desktop" });
+      return approval;
+    },
+    hear: (text: string) => vi.waitUntil(async () => (await read()).join("").includes(text), { timeout: 20_000 }),
+    end: async (): Promise<DispatchJob> => {
+      for (;;) {
+        const job = await operator.getDispatchJob(id, { waitMs: 20_000 });
+        if (job.endedAt) return job;
+      }
+    },
+  };
+}
+
+for (const one of tools) {
+  describe.runIf(agentTool(one.tool))(one.vendor, { concurrent: true, timeout: 60_000 }, () => {
+    test("works, hears the operator, and its words and tool calls are in the stream", async (context) => {
+      const { expect } = context;
+      const { id, operator, workspace, service, decide, hear, read, end } = await begin(context, one, [
+        { text: "Writing it.", shell: "echo hi > f && cat f" },
+        { text: "All done now.", delayMs: 1000 },
+        { text: "And tidied up." },
+      ]);
+      if (one.tool === "claude") await decide("approved");
+      await hear(`${one.shellTool} completed`);
+      await operator.steerDispatchJob(id, "tidy up too");
+      expect(await end()).toMatchObject({ status: "done", exitCode: 0 });
+      expect(readFileSync(join(workspace, "f"), "utf8")).toBe("hi\n");
+      const { shellTool } = one;
+      const steps = ["Writing it.", `${shellTool} started`, `${shellTool} completed`, "[you] tidy up too"];
+      const said = await read();
+      expect(said.filter((content) => steps.includes(content))).toEqual(steps);
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("tidy up too");
+    });
+  });
+}
+
+const [claude] = tools as [(typeof tools)[number]];
+describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_000 }, () => {
+  test("asks the operator, and does without what he refuses", async (context) => {
+    const { expect } = context;
+    const { workspace, decide, read, end } = await begin(context, claude, [
+      { shell: "touch forbidden" },
+      { text: "Then not." },
+    ]);
+    expect(await decide("rejected")).toMatchObject({
+      kind: "command",
+      toolName: "Bash",
+      evidence: { details: { command: "touch forbidden" } },
+    });
+    expect(await end()).toMatchObject({ status: "done", result: "Then not." });
+    expect(existsSync(join(workspace, "forbidden"))).toBe(false);
+    expect((await read()).join("\n")).toContain("ZOVA denied: The operator refused this.\nBash denied");
+  });
+
+  test("whose model service refuses says why the job failed", async (context) => {
+    const { expect } = context;
+    const { end } = await begin(context, claude, [{ error: { status: 400, message: "out of credit" } }]);
+    expect(await end()).toMatchObject({ status: "failed", result: expect.stringContaining("out of credit") });
+  });
+});
