@@ -51,3 +51,12 @@ export function createTask(store: Store, { title, chatId, workspacePath, created
   });
   return getTask(store, id);
 }
+
+/** Closes the open tasks of one maker and answers which. */
+export function closeTasksOf(store: Store, createdBy: string): string[] {
+  const closed = store.all<{ id: string }>(
+    "UPDATE tasks SET status = 'closed' WHERE created_by = ? AND status = 'open' RETURNING id",
+    [createdBy],
+  );
+  return closed.map(({ id }) => id);
+}

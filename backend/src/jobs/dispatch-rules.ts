@@ -1,5 +1,6 @@
 import { validateModelForVendor } from "@zova/adapters/vendor-capabilities";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
+import { isDispatchableRole } from "@zova/contracts/roles/crew-role";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
@@ -30,10 +31,12 @@ export function requireSuitableVendor(store: Store, input: DispatchInput): void 
   if (visibility === "dev-test" && process.env.ZOVA_FAKE_VENDOR !== "1") {
     refuse(400, "vendor.unknown", `${label} works in tests only.`);
   }
-  if (capabilityMode === "orchestrator" ? !authority.coordinatorSeat : !authority.dispatchable) {
+  const isTurn = capabilityMode === "orchestrator";
+  if (isTurn ? !authority.coordinatorSeat : !authority.dispatchable) {
     refuse(409, "role.ceiling", `${label} can't do this job: choose another agent.`);
   }
-  if (role !== undefined && !vendorRoleCeiling(vendor).includes(role)) {
+  const isFit = !role || (vendorRoleCeiling(vendor).includes(role) && (isTurn || isDispatchableRole(role)));
+  if (!isFit) {
     refuse(409, "role.ceiling", `${label} can't work as ${role}: choose another agent for this role.`);
   }
   const quota = quotaOf(store, vendor);

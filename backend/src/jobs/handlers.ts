@@ -1,7 +1,9 @@
 import type { jobOperations } from "@zova/client/operations/jobs";
 import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
+import { cleanupQuickstart } from "./cleanup-quickstart.ts";
 import { enqueueJob } from "./enqueue-job.ts";
+import { forkMission } from "./fork-mission.ts";
 import { getHarness } from "./harnesses.ts";
 import { listJobs } from "./jobs.ts";
 import { endLoop, listLoopRuns } from "./loop-runs.ts";
@@ -13,6 +15,8 @@ export const jobHandlers: Handlers<keyof typeof jobOperations> = {
       const { requestId: _, ...input } = call.input;
       return enqueueJob(call.store, input, call.principal);
     }),
+  forkMission: (call) => once(call, () => forkMission(call)),
+  cleanupQuickstart: ({ store }) => store.write(() => cleanupQuickstart(store)),
   listDispatchJobs: ({ store, input, principal }) => {
     const jobs = listJobs(store, input);
     noteSeenEnds(store, principal, jobs);

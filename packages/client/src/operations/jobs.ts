@@ -1,9 +1,14 @@
+import { Chat } from "@zova/contracts/chat/chat";
+import { Task } from "@zova/contracts/chat/task";
 import { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { HarnessConfig } from "@zova/contracts/workflow/harness";
 import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
 import { operation } from "./operation.ts";
+
+const requestId = z.string().min(1).max(200).optional();
 
 export const jobOperations = {
   /** Queues a job. An agent's becomes a child of its own job; a runner starts nothing but a chat's next turn. */
@@ -13,13 +18,38 @@ export const jobOperations = {
     access: "either",
     args: [],
     key: "requestId",
-    input: DispatchInput.extend({ requestId: z.string().min(1).max(200).optional() }),
+    input: DispatchInput.extend({ requestId }),
     answer: z.strictObject({
       id: z.string(),
       taskId: z.string(),
       chatId: z.string().nullable(),
       vendor: z.string(),
     }),
+  }),
+  /** Begins a chat of its own from a task's newest ended job. */
+  forkMission: operation({
+    method: "POST",
+    path: "/api/missions/fork",
+    access: "operator",
+    args: [],
+    key: "requestId",
+    input: z.strictObject({
+      sourceJobId: z.string(),
+      brief: z.string().trim().min(1).max(16_000),
+      vendor: VendorId,
+      title: z.string().trim().min(1).max(200).optional(),
+      requestId,
+    }),
+    answer: z.strictObject({ chat: Chat, task: Task, job: DispatchJob }),
+  }),
+  /** Ends what is left of the first tasks that earlier starts tried. */
+  cleanupQuickstart: operation({
+    method: "POST",
+    path: "/api/quickstart/cleanup",
+    access: "operator",
+    args: [],
+    input: z.strictObject({}),
+    answer: z.strictObject({ tasks: z.int().min(0), jobs: z.int().min(0), approvals: z.int().min(0) }),
   }),
   /** Always the newest `limit` jobs, with shortened briefs and results; `latest` puts the newest first, else last. */
   listDispatchJobs: operation({
