@@ -11,6 +11,7 @@ import { githubHandlers } from "./github/handlers.ts";
 import type { Handlers } from "./http/call.ts";
 import { jobHandlers } from "./jobs/handlers.ts";
 import { memoryHandlers } from "./memory/handlers.ts";
+import { nativeChildHandlers } from "./native-children/handlers.ts";
 import { peerHandlers } from "./peers/handlers.ts";
 import { questionHandlers } from "./questions/handlers.ts";
 import { runnerJobHandlers } from "./runner-jobs/handlers.ts";
@@ -36,6 +37,7 @@ export const handlers: Handlers = {
   ...jobHandlers,
   ...memoryHandlers,
   ...peerHandlers,
+  ...nativeChildHandlers,
   ...questionHandlers,
   ...runnerHandlers,
   ...runnerJobHandlers,

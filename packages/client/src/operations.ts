@@ -11,6 +11,7 @@ import { gateOperations } from "./operations/gates.ts";
 import { githubOperations } from "./operations/github.ts";
 import { jobOperations } from "./operations/jobs.ts";
 import { memoryOperations } from "./operations/memory.ts";
+import { nativeChildOperations } from "./operations/native-children.ts";
 import type { Methods } from "./operations/operation.ts";
 import { peerOperations } from "./operations/peers.ts";
 import { permissionOperations } from "./operations/permissions.ts";
@@ -40,6 +41,7 @@ export const operations = {
   ...memoryOperations,
   ...peerOperations,
   ...permissionOperations,
+  ...nativeChildOperations,
   ...questionOperations,
   ...runnerJobOperations,
   ...runnerRuntimeOperations,

@@ -5,6 +5,7 @@ import { crew } from "./0003-crew.ts";
 import { plans } from "./0004-plans.ts";
 import { checkouts } from "./0005-checkouts.ts";
 import { vendorQuota } from "./0006-vendor-quota.ts";
+import { nativeChildren } from "./0007-native-children.ts";
 
 export interface Migration {
   name: string;
@@ -12,7 +13,7 @@ export interface Migration {
 }
 
 /** In the order in which they run. A landed one is never edited, renamed or moved: what it did stays in people's databases. */
-const migrations: readonly Migration[] = [core, work, crew, plans, checkouts, vendorQuota];
+const migrations: readonly Migration[] = [core, work, crew, plans, checkouts, vendorQuota, nativeChildren];
 
 export class NewerDatabaseError extends Error {
   constructor() {
