@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { IsoTime } from "../base/iso-time.ts";
+import { laneProfileSchema } from "../vendors/lane-profile.ts";
 import { HarnessConfig } from "../workflow/harness.ts";
 import { LoopConfig } from "../workflow/loop.ts";
 import { DispatchJob } from "./dispatch-job.ts";
@@ -17,6 +18,8 @@ export const JobAssignment = z.strictObject({
   /** The agent's own token. It is told once, opens nothing but the job's chat, and dies with the job. */
   token: z.string(),
   deadlineAt: IsoTime,
+  /** How the operator wants this vendor's agents to be launched. */
+  profile: laneProfileSchema,
   harness: HarnessConfig.nullable(),
   loop: LoopConfig.nullable(),
   /** The vendor's session that a resumed job goes on with. */

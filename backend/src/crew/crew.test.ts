@@ -29,7 +29,7 @@ it("plans a crew from the fleet, and keeps what the operator chose", async () =>
     { role: "implementer", assignedBy: "zova" },
     { role: "reviewer", vendor: "kiro", model: "m1", assignedBy: "human" },
   ]);
-  const { orchestrator } = await work.startTurn();
+  const { turnId, orchestrator } = await work.startTurn();
   const mine = [{ role: "reviewer" as const, vendor: "codex" as const }];
   const kept = await orchestrator.assignCrewRoles({ chatId, roles: ["scout"], pinned: mine });
   expect(kept.plan.bindings).toMatchObject([{ role: "reviewer", vendor: "kiro" }, { role: "scout" }]);
@@ -39,15 +39,17 @@ it("plans a crew from the fleet, and keeps what the operator chose", async () =>
     bindings: [{ role: "reviewer", blocked: true }],
     unfilled: ["scout"],
   });
+  await work.finish(turnId);
 });
 
-it("keeps each version of how a lane's agents are launched", async () => {
+it("launches a lane's agents as the operator set it", async () => {
   const { operator } = work.brain;
-  expect((await operator.listLanes()).map(({ key }) => key)).toContain("codex");
-  const { profile, version } = await operator.getLaneProfile("codex");
+  expect((await operator.listLanes()).map(({ key }) => key)).toContain("claude-code");
+  const { profile, version } = await operator.getLaneProfile("claude-code");
   expect(version).toBe(0);
-  expect(await operator.putLaneProfile("codex", { ...profile, model: "m1" })).toEqual({ version: 1 });
-  expect(await operator.getLaneProfile("codex")).toMatchObject({ version: 1, profile: { model: "m1" } });
+  expect(await operator.putLaneProfile("claude-code", { ...profile, model: "opus" })).toEqual({ version: 1 });
+  await work.say("hello");
+  expect((await work.claim()).profile).toEqual({ ...profile, model: "opus" });
   await expect(operator.putLaneProfile("nobody", profile)).rejects.toMatchObject({ status: 404 });
 });
 

@@ -1,4 +1,5 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
+import { loadLiveAgentSnapshot } from "@zova/client/live-agents";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
 import { overlap } from "./claims.ts";
@@ -75,8 +76,12 @@ it("lets one agent edit a place at a time", async () => {
     role: "implementer",
   });
 
-  const live = await work.brain.operator.getLiveAgents(work.chatId);
-  expect(live.rows.find(({ jobId }) => jobId === two.id)?.blockers).toMatchObject([{ kind: "claim_conflict" }]);
+  const { baseUrl: apiBase, token: apiToken } = work.brain;
+  const live = await loadLiveAgentSnapshot({ apiBase, apiToken, chatId: work.chatId });
+  expect(live.available && live.snapshot.rows.find(({ jobId }) => jobId === two.id)).toMatchObject({
+    presence: "active",
+    blockers: [{ kind: "claim_conflict" }],
+  });
   const waiting = two.agent.waitForPeer({ kind: "peer_state", jobId: one.id, states: ["done"] }, { waitMs: 5000 });
   await work.finish(one.id);
   expect(await waiting).toBe(true);
@@ -85,12 +90,8 @@ it("lets one agent edit a place at a time", async () => {
 });
 
 it("keeps a finding for the crew and for later", async () => {
-  const finding = {
-    ...words,
-    text: "Tokens are cached.",
-    kind: "constraint",
-    coordinates: ["src/parser.ts#parse"],
-  } as const;
+  const coordinates = ["src/parser.ts#parse"];
+  const finding = { ...words, text: "Tokens are cached.", kind: "constraint" as const, coordinates };
   const { noteId, messageId } = await two.agent.publishFinding(finding);
   const { operator } = work.brain;
   const { taskId } = await operator.getDispatchJob(two.id);

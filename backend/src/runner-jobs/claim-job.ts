@@ -8,6 +8,7 @@ import { needsSeat } from "../jobs/dispatch-rules.ts";
 import { getHarness } from "../jobs/harnesses.ts";
 import { deadlineOf, getJob } from "../jobs/jobs.ts";
 import { loopConfigOf } from "../jobs/loop-runs.ts";
+import { getLaneProfile } from "../lanes/lane-profiles.ts";
 import type { Store } from "../storage/store.ts";
 
 interface Claim {
@@ -76,6 +77,7 @@ function assign(store: Store, jobId: string): JobAssignment {
     job,
     token: newToken(store, jobId),
     deadlineAt: deadlineOf(store, jobId),
+    profile: getLaneProfile(store, job.vendor).profile,
     harness: job.harnessKey === null ? null : getHarness(job.harnessKey),
     loop: loopConfigOf(store, jobId),
     resumeSessionId: sessionToResume(store, jobId),
