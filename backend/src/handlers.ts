@@ -13,6 +13,7 @@ import { jobHandlers } from "./jobs/handlers.ts";
 import { memoryHandlers } from "./memory/handlers.ts";
 import { nativeChildHandlers } from "./native-children/handlers.ts";
 import { peerHandlers } from "./peers/handlers.ts";
+import { portfolioHandlers } from "./portfolio/handlers.ts";
 import { questionHandlers } from "./questions/handlers.ts";
 import { runnerJobHandlers } from "./runner-jobs/handlers.ts";
 import { runnerHandlers } from "./runners/handlers.ts";
@@ -38,6 +39,7 @@ export const handlers: Handlers = {
   ...memoryHandlers,
   ...peerHandlers,
   ...nativeChildHandlers,
+  ...portfolioHandlers,
   ...questionHandlers,
   ...runnerHandlers,
   ...runnerJobHandlers,

@@ -15,6 +15,7 @@ import { nativeChildOperations } from "./operations/native-children.ts";
 import type { Methods } from "./operations/operation.ts";
 import { peerOperations } from "./operations/peers.ts";
 import { permissionOperations } from "./operations/permissions.ts";
+import { portfolioOperations } from "./operations/portfolio.ts";
 import { questionOperations } from "./operations/questions.ts";
 import { runnerJobOperations } from "./operations/runner-jobs.ts";
 import { runnerRuntimeOperations } from "./operations/runner-runtime.ts";
@@ -42,6 +43,7 @@ export const operations = {
   ...peerOperations,
   ...permissionOperations,
   ...nativeChildOperations,
+  ...portfolioOperations,
   ...questionOperations,
   ...runnerJobOperations,
   ...runnerRuntimeOperations,
