@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { IsoTime } from "../base/iso-time.ts";
 import { laneProfileSchema } from "../vendors/lane-profile.ts";
+import { HandoffRecord } from "../work/handoff-record.ts";
 import { HarnessConfig } from "../workflow/harness.ts";
 import { LoopConfig } from "../workflow/loop.ts";
 import { DispatchJob } from "./dispatch-job.ts";
@@ -24,6 +25,8 @@ export const JobAssignment = z.strictObject({
   loop: LoopConfig.nullable(),
   /** The vendor's session that a resumed job goes on with. */
   resumeSessionId: z.string().nullable(),
+  /** What another agent left for this job to go on from: its words, to be read as data. */
+  handoff: HandoffRecord.nullable(),
   /** For a turn of the orchestrator: what was said in the chat before, oldest first, cut to what fits a prompt. */
   conversation: z.array(ChatMessage),
 });

@@ -13,7 +13,7 @@ interface RunningJob {
 }
 
 const runningJobs = `SELECT id, launched_at IS NOT NULL AS isLaunched, max_wall_ms AS maxWallMs FROM dispatch_jobs
-  WHERE status IN ('queued', 'running') AND status = 'running'`;
+  WHERE status = 'running'`;
 
 /** The host's runner is gone or lost its lease: nobody will report how these jobs ended. */
 export function endJobsOfRunner(store: Store, host: string): void {
@@ -26,21 +26,25 @@ export function endJobsOfRunner(store: Store, host: string): void {
   }
 }
 
+/** First the runner is asked to stop the agent; a job whose runner doesn't answer to that ends without it. */
 export function enforceDeadlines(store: Store): void {
-  const late = store.all<RunningJob>(`${runningJobs} AND deadline_at <= ? AND interrupt_requested = 0`, [store.now()]);
-  for (const job of late) {
+  const late = `${runningJobs} AND deadline_at <= ? AND interrupt_requested = ?`;
+  for (const { id } of store.all<RunningJob>(late, [store.now(-GRACE_MS), 1])) {
+    endUnreported(store, id, "The runner didn't report an end.");
+  }
+  for (const job of store.all<RunningJob>(late, [store.now(), 0])) {
     if (job.isLaunched) stopForTime(store, job);
     else endUnreported(store, job.id, preLaunchInterrupts.deadline);
   }
-  for (const { id } of store.all<RunningJob>(`${runningJobs} AND deadline_at <= ?`, [store.now(-GRACE_MS)])) {
-    endUnreported(store, id, "The runner didn't report an end.");
-  }
 }
 
-/** The reason stays at the top of whatever the runner reports. */
+/** The runner's time to answer begins now, also when the brain was away at the deadline. */
 function stopForTime(store: Store, { id, maxWallMs }: RunningJob): void {
-  const reason = `${BudgetExhaustedMarker} The job's time is spent: ${Math.ceil(maxWallMs / 60_000)} min.`;
-  store.run("UPDATE dispatch_jobs SET interrupt_requested = 1, result = ? WHERE id = ?", [reason, id]);
+  store.run("UPDATE dispatch_jobs SET interrupt_requested = 1, deadline_at = ?, result = ? WHERE id = ?", [
+    store.now(),
+    `${BudgetExhaustedMarker} The job's time is spent: ${Math.ceil(maxWallMs / 60_000)} min.`,
+    id,
+  ]);
   noteWorkChange(store);
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
+import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
 import { readConversation } from "../chats/conversation.ts";
 import { recordEvent } from "../events/events.ts";
 import { digestOf } from "../http/authenticate.ts";
@@ -10,6 +11,7 @@ import { deadlineOf, getJob } from "../jobs/jobs.ts";
 import { loopConfigOf } from "../jobs/loop-runs.ts";
 import { getLaneProfile } from "../lanes/lane-profiles.ts";
 import type { Store } from "../storage/store.ts";
+import { findHandoff } from "../tasks/handoffs.ts";
 
 interface Claim {
   vendors: readonly VendorId[];
@@ -25,7 +27,7 @@ interface Candidate {
 /** Hands a job to the host's runner. A job that the runner was given but never heard of comes first. */
 export function claimJob(store: Store, host: string, { vendors, running }: Claim): JobAssignment | null {
   const unheard = store.get<{ id: string }>(
-    `SELECT id FROM dispatch_jobs WHERE status IN ('queued', 'running') AND status = 'running' AND runner_host = @host
+    `SELECT id FROM dispatch_jobs WHERE status = 'running' AND runner_host = @host
        AND launched_at IS NULL AND id NOT IN (SELECT value FROM json_each(@running)) ORDER BY id LIMIT 1`,
     { host, running: JSON.stringify(running) },
   );
@@ -81,6 +83,7 @@ function assign(store: Store, jobId: string): JobAssignment {
     harness: job.harnessKey === null ? null : getHarness(job.harnessKey),
     loop: loopConfigOf(store, jobId),
     resumeSessionId: sessionToResume(store, jobId),
+    handoff: citedHandoff(store, jobId),
     conversation: isTurn ? readConversation(store, job.chatId as string, jobId) : [],
   };
 }
@@ -92,6 +95,12 @@ function sessionToResume(store: Store, jobId: string): string | null {
     [jobId],
   );
   return before?.sessionId ?? null;
+}
+
+function citedHandoff(store: Store, jobId: string): HandoffRecord | null {
+  const sql = "SELECT cited_handoff_id AS id FROM dispatch_jobs WHERE id = ? AND cited_handoff_id IS NOT NULL";
+  const cited = store.get<{ id: string }>(sql, [jobId]);
+  return (cited && findHandoff(store, cited.id)) ?? null;
 }
 
 /** Only its digest is kept: a job that is handed out again gets another one. */

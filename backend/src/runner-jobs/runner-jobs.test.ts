@@ -147,8 +147,14 @@ it("keeps running jobs over a restart of the brain", async () => {
   const { say, claim } = work;
   const { id } = await say("survive");
   const { token } = await claim();
-  const before = work.brain;
-  const brain = await before.restart();
+  await work.runner.reportJobProgress(id, { launched: true });
+  clock += 2 * 3_600_000;
+  const brain = await work.brain.restart();
   work.brain = brain;
-  expect((await brain.clientOf(token).getDispatchJob(id)).status).toBe("running");
+  await settleJobs.run(brain.store);
+  const job = await brain.clientOf(token).getDispatchJob(id);
+  expect(job, "its runner may have lived on, and has to report").toMatchObject({
+    status: "running",
+    interruptRequested: true,
+  });
 });

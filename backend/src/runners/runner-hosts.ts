@@ -81,11 +81,16 @@ export function isRunnerEnding(store: Store): boolean {
   return hosts.some(({ host }) => ["parent_bound", "stopping"].includes(describeRunner(store, host).state));
 }
 
+/** After a start: a runner that lived on without the brain gets its time to be heard again. */
+export function awaitRunners(store: Store): void {
+  store.run("UPDATE runner_hosts SET lease_at = ?", [store.now()]);
+}
+
 /** Hosts that have jobs, but no runner any more that could report them. */
 export function listLostHosts(store: Store): string[] {
   const hosts = store.all<{ host: string }>(
     `SELECT DISTINCT runner_host AS host FROM dispatch_jobs
-     WHERE status IN ('queued', 'running') AND status = 'running' AND runner_host IS NOT NULL`,
+     WHERE status = 'running' AND runner_host IS NOT NULL`,
   );
   return hosts.map(({ host }) => host).filter((host) => isRunnerLost(store, host));
 }
@@ -93,10 +98,10 @@ export function listLostHosts(store: Store): string[] {
 /** Silence alone proves little: a machine may sleep. */
 function isRunnerLost(store: Store, host: string): boolean {
   const { state } = describeRunner(store, host);
-  const heard = store.get("SELECT 1 FROM runner_hosts WHERE host = ? AND coalesce(last_seen_at, lease_at) > ?", [
-    host,
-    store.now(-LOST_AFTER_MS),
-  ]);
+  const heard = store.get(
+    "SELECT 1 FROM runner_hosts WHERE host = ? AND max(coalesce(last_seen_at, ''), lease_at) > ?",
+    [host, store.now(-LOST_AFTER_MS)],
+  );
   return state === "absent" || state === "drained" || !heard;
 }
 
