@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
-import { withoutSecrets } from "./permission-evidence.ts";
+import { withSecretsMasked } from "./permission-evidence.ts";
 
 let work: TestWork;
 let workerId: string;
@@ -178,9 +178,9 @@ it("withdraws a job's questions about tools with its end", async () => {
 });
 
 it("hides secrets from what is shown, but nothing that could run", () => {
-  expect(withoutSecrets("curl -H 'Authorization: Bearer abcdef1234567890' x")).toContain("Bearer [redacted]' x");
-  expect(withoutSecrets("API_TOKEN=abcd1234efgh npm publish")).toBe("API_TOKEN=[redacted] npm publish");
+  expect(withSecretsMasked("curl -H 'Authorization: Bearer abcdef1234567890' x")).toContain("Bearer [redacted]' x");
+  expect(withSecretsMasked("API_TOKEN=abcd1234efgh npm publish")).toBe("API_TOKEN=[redacted] npm publish");
   for (const text of ["password=$(reboot)", "x_token=`reboot` ls", "ls -l", "[redacted]"]) {
-    expect(withoutSecrets(text)).toBe(text);
+    expect(withSecretsMasked(text)).toBe(text);
   }
 });

@@ -7,6 +7,7 @@ import { PERMISSION_REQUEST_WINDOW_MS } from "@zova/contracts/permission/request
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { recordEvent } from "../events/events.ts";
 import type { Store } from "../storage/store.ts";
+import { withoutSecrets } from "../storage/without-secrets.ts";
 import { appendChunks } from "../streams/streams.ts";
 import { getApproval } from "./approvals.ts";
 
@@ -33,7 +34,7 @@ const words: Record<ApprovalRecord["kind"], string> = {
 /** Puts a question before the operator: in the inbox, in the job's stream and in the trail. */
 export function fileApproval(store: Store, { kind, job, reason, evidence, gate, call }: NewApproval): ApprovalRecord {
   const id = store.newId();
-  const shown = call?.evidence ?? evidence;
+  const shown = call?.evidence ?? withoutSecrets(evidence ?? null);
   store.insert("approvals", {
     id,
     kind,
@@ -42,7 +43,7 @@ export function fileApproval(store: Store, { kind, job, reason, evidence, gate, 
     chat_id: job.chatId,
     job_id: job.id,
     requested_by: job.vendor,
-    reason,
+    reason: withoutSecrets(reason),
     gate_action: gate?.action ?? null,
     gate_tag: gate ? writeGateTag(gate) : null,
     evidence: shown ? JSON.stringify(shown) : null,

@@ -36,7 +36,7 @@ export function evidenceOf(call: ToolCall, folder: string | null): ApprovalEvide
 
 /** Commands and paths are shown whole, in parts when they are long; the middle of a long text is left out, and says so. */
 function detailsOf(name: string, value: unknown): [string, string][] {
-  const text = withoutSecrets(typeof value === "string" ? value : JSON.stringify(value));
+  const text = withSecretsMasked(typeof value === "string" ? value : JSON.stringify(value));
   const label = isPathMember(name) ? "path" : name.slice(0, 100);
   if (text.length <= DETAIL_MAX) return [[label, text]];
   if (name !== "command" && !isPathMember(name)) {
@@ -54,7 +54,7 @@ function detailsOf(name: string, value: unknown): [string, string][] {
  * The text without tokens and keys. What could do something when it runs is never hidden: a command that was
  * dressed up as a password would be approved unseen.
  */
-export function withoutSecrets(text: string): string {
+export function withSecretsMasked(text: string): string {
   const masked = redact(text);
   const pieces = masked.split("[redacted]");
   const last = pieces.pop() ?? "";

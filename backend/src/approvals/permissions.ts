@@ -2,7 +2,6 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { PermissionRefusalCode } from "@zova/contracts/permission/request";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
-import { redact } from "@zova/core/redact";
 import { isCoveredByConsent } from "../consent/covered-by-consent.ts";
 import { recordEvent } from "../events/events.ts";
 import { refuse } from "../http/refusal.ts";
@@ -37,7 +36,7 @@ export function requestPermission(
   if (listOpen(store, "command", job.id).length >= MOST_OPEN) {
     refuse(409, "permission.too_many", `This agent already waits for ${MOST_OPEN} decisions.`);
   }
-  const reason = redact(call.reason?.trim() ?? "").slice(0, 300) || `Use ${toolName}`;
+  const reason = call.reason?.trim().slice(0, 300) || `Use ${toolName}`;
   return {
     allowed: false,
     approval: fileApproval(store, { kind: "command", job, reason, call: { toolName, evidence } }),

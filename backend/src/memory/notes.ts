@@ -1,7 +1,7 @@
 import type { MemoryNote } from "@zova/contracts/memory/memory-note";
-import { redact } from "@zova/core/redact";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
+import { withoutSecrets } from "../storage/without-secrets.ts";
 
 type NoteRow = Omit<MemoryNote, "modules" | "symbols" | "topics"> & Record<"modules" | "symbols" | "topics", string>;
 
@@ -13,7 +13,7 @@ export function addNote(store: Store, note: Omit<MemoryNote, "id" | "createdAt">
   store.insert("memory_notes", {
     id,
     kind: note.kind,
-    text: redact(note.text),
+    text: withoutSecrets(note.text),
     trust: note.trust,
     created_by: note.createdBy,
     chat_id: note.chatId,

@@ -1,6 +1,7 @@
 import type { PeerInboxPage, PeerMessage, PeerMessageSend } from "@zova/contracts/peer/message";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
+import { withoutSecrets } from "../storage/without-secrets.ts";
 import { type CrewMember, nameOf, roleOf } from "./crew-member.ts";
 
 const MOST_IN_A_MINUTE = 60;
@@ -29,7 +30,7 @@ export function sendMessage(
     fromRole: roleOf(from),
     fromVendor: from.vendor,
     ...(fromName !== undefined && { fromName }),
-    ...send,
+    ...withoutSecrets(send),
     bodyTruncated: false,
     originClass: "crew",
     createdAt: store.now(),

@@ -7,6 +7,7 @@ import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { refuse } from "../http/refusal.ts";
 import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
+import { withoutSecrets } from "../storage/without-secrets.ts";
 import { appendChunks } from "../streams/streams.ts";
 import { changeQuestion, getQuestion, insertQuestion, listOpenWhere, withdrawQuestionsOfJob } from "./questions.ts";
 
@@ -40,7 +41,8 @@ export function askQuestion(
     audienceRevision: "1",
     answers: {},
   };
-  insertQuestion(store, "version" in ask ? { ...asked, ...ask, ...set } : { ...asked, ...ask }, job.chatId);
+  const words = withoutSecrets(ask);
+  insertQuestion(store, "version" in words ? { ...asked, ...words, ...set } : { ...asked, ...words }, job.chatId);
   const content = `[question.asked] ${vendorLabel(job.vendor)} has a question`;
   appendChunks(store, job.taskId, [{ kind: "gate", content, laneId: job.vendor }], job.id);
   return getQuestion(store, id);

@@ -16,7 +16,7 @@ import { readPredecessors } from "./predecessor-context.ts";
 
 export const taskHandlers: Handlers<keyof typeof taskOperations> = {
   getTaskDetail: ({ store, input }) => detailOf(store, input.taskId),
-  listTaskEvents: ({ store, input }) => ({ events: listEvents(store, { taskId: input.taskId, limit: 200 }) }),
+  listTaskEvents: ({ store, input }) => ({ events: listEvents(store, { taskId: input.taskId, limit: 100 }) }),
   getTaskContext: ({ store, input }) => {
     const task = detailOf(store, input.taskId);
     const { chatId } = task;
@@ -40,6 +40,6 @@ export const taskHandlers: Handlers<keyof typeof taskOperations> = {
 };
 
 function detailOf(store: Store, taskId: string) {
-  const query = { taskId, activeOnly: false, activeRootOnly: false, latest: true, limit: 20 };
+  const query = { taskId, activeOnly: false, activeRootOnly: false, latest: true, limit: 10 };
   return { ...getTask(store, taskId), handoffs: listHandoffs(store, taskId), jobs: listJobs(store, query) };
 }

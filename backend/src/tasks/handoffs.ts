@@ -1,9 +1,9 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { HandoffPacket } from "@zova/contracts/work/handoff";
 import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
-import { redact } from "@zova/core/redact";
 import { recordEvent } from "../events/events.ts";
 import type { Store } from "../storage/store.ts";
+import { withoutSecrets } from "../storage/without-secrets.ts";
 
 interface HandoffRow extends Omit<HandoffRecord, "status" | "fromLane" | "toLane"> {
   from: string;
@@ -35,9 +35,7 @@ function handoffOf({ from, to, ...row }: HandoffRow): HandoffRecord {
 
 export function fileHandoff(store: Store, job: DispatchJob, packet: HandoffPacket): string {
   const id = store.newId();
-  const clean: HandoffPacket = JSON.parse(JSON.stringify(packet), (_, value) =>
-    typeof value === "string" ? redact(value) : value,
-  );
+  const clean = withoutSecrets(packet);
   const title = clean.taskGoal.trim().split("\n", 1)[0]?.slice(0, 200) ?? "";
   store.insert("handoffs", {
     id,

@@ -52,6 +52,7 @@ export const approvalOperations = {
     access: "either",
     args: [],
     pick: "approval",
+    bodyLimit: 16 * 1024,
     input: z.strictObject({
       kind: ApprovalRecord.shape.kind.extract(["merge", "gate"]),
       taskId: z.string(),

@@ -12,7 +12,7 @@ const taskId = z.string();
 const TaskDetail = Task.extend({
   /** Oldest first. */
   handoffs: z.array(HandoffRecord),
-  /** Newest first, at most 20, with shortened briefs and results. */
+  /** Newest first, at most 10, with shortened briefs and results. */
   jobs: z.array(DispatchJob),
 });
 
@@ -26,7 +26,7 @@ export const taskOperations = {
     input: z.strictObject({ taskId }),
     answer: TaskDetail,
   }),
-  /** Newest first, at most 200. */
+  /** Newest first, at most 100. */
   listTaskEvents: operation({
     method: "GET",
     path: "/api/tasks/:taskId/events",
