@@ -16,8 +16,8 @@ export interface Port extends MessagePortEnd {
 
 /** Above this much waiting text `write` answers false. */
 const LAGGING_AT = 1024 * 1024;
-const MOST_PER_DELIVERY = 256 * 1024;
-const DELIVERIES_AT_ONCE = 2;
+const MOST_PER_DELIVERY = 64 * 1024;
+const DELIVERIES_AT_ONCE = 4;
 
 export function createPort(): Port {
   let link: PortLink | undefined;
