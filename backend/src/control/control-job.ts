@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import {
   type AgentControlAnswer,
+  type AgentControlIntent,
   type AgentControlInventory,
   type AgentControlRequest,
   agentControlVerbsForAuthority,
@@ -14,7 +15,7 @@ import { getJob } from "../jobs/jobs.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
 import { applicableVerbs, type ControlReason, matrixRows, refusalOf } from "./control-rules.ts";
-import { controlFactsOf, listIntents, moveControlState, recordIntent, supersede } from "./intents.ts";
+import { controlFactsOf, getIntent, listIntents, moveControlState, recordIntent, supersede } from "./intents.ts";
 
 /** The job, if the sender may act on it: an orchestrator acts on the workers of its chat, never on itself. */
 export function requireControllable(store: Store, jobId: string, principal: Principal): DispatchJob {
@@ -48,48 +49,43 @@ export function controlJob(
   issuer: Principal,
 ): AgentControlAnswer {
   requireApplicable(store, job, request, issuer);
-  const answer = (
-    outcome: "applied" | "queued",
-    intent: AgentControlAnswer["intent"],
-    result = null as object | null,
-  ) => ({
-    verb: request.verb,
-    outcome,
-    intent,
-    ...controlFactsOf(store, job.id),
-    recovery: null,
-    result: result as AgentControlAnswer["result"],
-  });
-  const record = (state: "applied" | "queued") => recordIntent(store, { jobId: job.id, request, issuer, state });
+  const { verb } = request;
+  const result = verb === "inspect" ? summaryOf(job) : verb === "review" ? { verdict: request.verdict } : null;
+  const intent = verb === "inspect" ? null : carryOut(store, job, request, issuer);
+  const outcome = !intent || intent.state === "applied" ? "applied" : "queued";
+  return { verb, outcome, intent, ...controlFactsOf(store, job.id), recovery: null, result };
+}
 
+function summaryOf({ status, currentActivity, lastProgressAt }: DispatchJob) {
+  return { status, currentActivity, lastProgressAt };
+}
+
+/** What the brain can do itself is done at once; the rest waits for the job's runner. */
+function carryOut(store: Store, job: DispatchJob, request: AgentControlRequest, issuer: Principal): AgentControlIntent {
+  const record = (state: "applied" | "queued") => recordIntent(store, { jobId: job.id, request, issuer, state });
   switch (request.verb) {
-    case "inspect": {
-      const { status, currentActivity, lastProgressAt } = job;
-      return answer("applied", null, { status, currentActivity, lastProgressAt });
-    }
     case "assign":
       assignSeat(store, job, request.agentId);
-      return answer("applied", record("applied"));
+      return record("applied");
     case "review":
-      moveControlState(store, job.id, "reviewed");
-      return answer("applied", record("applied"), { verdict: request.verdict });
     case "archive":
     case "retire":
-      moveControlState(store, job.id, request.verb === "archive" ? "archived" : "retired");
-      return answer("applied", record("applied"));
+      moveControlState(store, job.id, stateAfter[request.verb]);
+      return record("applied");
     case "message":
       tellStream(store, job, request.text, issuer);
-      return answer("queued", record("queued"));
+      return record("queued");
   }
-
   // Pressed twice, it is still one request.
   const same = listIntents(store, job.id, true).find(({ payload }) => isDeepStrictEqual(payload, request));
-  if (same) return answer("queued", same);
+  if (same) return same;
   if (request.verb === "pause" || request.verb === "resume") supersede(store, job.id, ["pause", "resume"]);
-  const intent = record("queued");
+  const { id } = record("queued");
   if (request.verb === "cancel") interruptJob(store, job.id);
-  return answer("queued", listIntents(store, job.id).find(({ id }) => id === intent.id) ?? intent);
+  return getIntent(store, job.id, id);
 }
+
+const stateAfter = { review: "reviewed", archive: "archived", retire: "retired" } as const;
 
 function requireApplicable(store: Store, job: DispatchJob, request: AgentControlRequest, issuer: Principal): void {
   const subject = { status: job.status, controlState: controlFactsOf(store, job.id).controlState };
@@ -115,17 +111,13 @@ function reasonOfIssuer(request: AgentControlRequest, issuer: Principal): Contro
 /** The job waits for this very agent of the fleet. */
 function assignSeat(store: Store, job: DispatchJob, agentId: string): void {
   const sql = "SELECT 1 FROM fleet_agents WHERE id = ? AND vendor = ? AND retired_at IS NULL";
-  if (!store.get(sql, [agentId, job.vendor]))
+  if (!store.get(sql, [agentId, job.vendor])) {
     refuse(409, "agent_control.agent_blocked", "The fleet has no such agent.");
+  }
   store.run("UPDATE dispatch_jobs SET agent_id = ? WHERE id = ?", [agentId, job.id]);
 }
 
 function tellStream(store: Store, job: DispatchJob, text: string, issuer: Principal): void {
-  const speaker = issuer.kind === "job" ? "orchestrator" : "you";
-  appendChunks(
-    store,
-    job.taskId,
-    [{ kind: "user.message", content: `[${speaker}] ${text}`, laneId: CHAT_LANE }],
-    job.id,
-  );
+  const content = `[${issuer.kind === "job" ? "orchestrator" : "you"}] ${text}`;
+  appendChunks(store, job.taskId, [{ kind: "user.message", content, laneId: CHAT_LANE }], job.id);
 }

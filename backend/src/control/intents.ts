@@ -110,7 +110,7 @@ export function acknowledge(store: Store, jobId: string, intentId: string, ack: 
   return getIntent(store, jobId, intentId);
 }
 
-function getIntent(store: Store, jobId: string, intentId: string): AgentControlIntent {
+export function getIntent(store: Store, jobId: string, intentId: string): AgentControlIntent {
   const intent = listIntents(store, jobId).find(({ id }) => id === intentId);
   return intent ?? refuse(404, "intent.not_found", "This request doesn't exist.");
 }

@@ -11,6 +11,8 @@ export function visibleChat(principal: Principal): string | null {
   return (principal.kind === "job" && principal.chatId) || NO_CHAT;
 }
 
+const chatOfHandoff = "SELECT chat_id AS id FROM handoffs JOIN tasks ON tasks.id = task_id WHERE handoffs.id = ?";
+
 /** Input members that lead to a chat. */
 const chatOf: Readonly<Record<string, string>> = {
   chatId: "SELECT id FROM chats WHERE id = ?",
@@ -21,7 +23,8 @@ const chatOf: Readonly<Record<string, string>> = {
   approvalId: "SELECT chat_id AS id FROM approvals WHERE id = ?",
   questionId: "SELECT chat_id AS id FROM question_sets WHERE id = ?",
   messageId: "SELECT chat_id AS id FROM peer_messages WHERE id = ?",
-  handoffId: "SELECT chat_id AS id FROM handoffs JOIN tasks ON tasks.id = task_id WHERE handoffs.id = ?",
+  handoffId: chatOfHandoff,
+  citedHandoffId: chatOfHandoff,
   workflowRunId: "SELECT chat_id AS id FROM workflow_runs WHERE id = ?",
 };
 

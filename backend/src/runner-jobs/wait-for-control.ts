@@ -18,13 +18,7 @@ export async function waitForControl({
   const known = new Set(jobs.map(({ jobId }) => jobId));
   return {
     cursor: now,
-    woke: signal.aborted
-      ? "closed"
-      : epochOf(cursor) !== epochOf(now)
-        ? "resync"
-        : cursor === now
-          ? "timeout"
-          : "change",
+    woke: signal.aborted ? "closed" : differenceOf(cursor, now),
     waitedMs: Math.round(performance.now() - startedAt),
     jobs,
     notOwned: jobIds.filter((id) => !known.has(id)),
@@ -32,8 +26,11 @@ export async function waitForControl({
   };
 }
 
-function epochOf(cursor: string | undefined): string | undefined {
-  return cursor?.split(".")[1];
+/** A cursor of another database, or none, says nothing of what its holder knows. */
+function differenceOf(cursor: string | undefined, now: string): ControlWaitResult["woke"] {
+  if (cursor === now) return "timeout";
+  const epoch = (text: string) => text.split(".")[1];
+  return cursor !== undefined && epoch(cursor) === epoch(now) ? "change" : "resync";
 }
 
 function readJobs(store: Store, jobIds: readonly string[], host: string): ControlWaitJob[] {
