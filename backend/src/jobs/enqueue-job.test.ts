@@ -28,6 +28,26 @@ it("queues a repeated request once, also over a restart", async () => {
   expect(task, "a task of its own").toMatchObject({ title: "Fix the build", chatId: work.chatId });
 });
 
+it("leaves no half turn when it breaks in the middle", async () => {
+  const { store, operator, workspace } = work.brain;
+  const chatId = (await operator.createChat({ workspacePath: workspace })).id;
+  const opening = { kind: "user.message", content: "[you] hello" } as const;
+  const turn = {
+    vendor: "codex",
+    capabilityMode: "orchestrator",
+    chatId,
+    brief: "x",
+    opening,
+    requestId: "r-2",
+  } as const;
+  store.run("CREATE TRIGGER fault BEFORE INSERT ON stream_chunks BEGIN SELECT RAISE(ABORT, 'fault'); END");
+  await expect(operator.enqueueDispatch(turn)).rejects.toMatchObject({ status: 500 });
+  expect(await operator.listDispatchJobs({ chatId })).toEqual([]);
+  store.run("DROP TRIGGER fault");
+  const { id } = await operator.enqueueDispatch(turn);
+  expect(await operator.listStreamChunks({ taskId: chatId })).toMatchObject([{ content: "[you] hello", runId: id }]);
+});
+
 it.each<[string, Partial<DispatchInput>, string]>([
   ["a model that would be an option", { model: "--yolo" }, "request.invalid"],
   ["a role beyond the agent's", { role: "orchestrator" }, "role.ceiling"],
