@@ -168,6 +168,23 @@ it("files one merge gate for a job, which nobody can approve without a review", 
   });
 });
 
+it("shows a call whole, or refuses it", async () => {
+  const long = `true ${"a".repeat(4000)}; rm -rf build`;
+  const { approval } = await mustAsk({ toolName: "Bash", input: { command: long } });
+  const { details } = approval.evidence as { details: Record<string, string> };
+  expect(Object.values(details).join("")).toBe(long);
+  const refused = [
+    { command: long, "command 2": "true" },
+    { path: "a", file_path: "b" },
+    { command: "a".repeat(50_000) },
+  ];
+  for (const input of refused) {
+    await expect(work.runner.requestPermission(workerId, { toolName: "Bash", input })).rejects.toMatchObject({
+      code: expect.stringMatching(/^permission\.(ambiguous|too_long)$/),
+    });
+  }
+});
+
 it("withdraws a job's questions about tools with its end", async () => {
   const { consume, decide } = await mustAsk(install);
   const wait = consume(5000);

@@ -63,7 +63,7 @@ export function fileApproval(store: Store, { kind, job, reason, evidence, gate, 
     laneId: job.vendor,
     message,
     taskId: job.taskId,
-    ...(job.chatId !== null && { chatId: job.chatId }),
+    chatId: job.chatId,
     jobId: job.id,
     metadata: { approvalId: id },
   });

@@ -2,7 +2,7 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import { type GateTag, parseGateTag, writeGateTag } from "@zova/contracts/gates/gate-tag";
 import { getFleet, resizeFleet } from "../fleet/fleet.ts";
 import { refuse } from "../http/refusal.ts";
-import { raiseBudget } from "../jobs/budget.ts";
+import { limitsOf, raiseBudget } from "../jobs/budget.ts";
 import type { Store } from "../storage/store.ts";
 import { applyAmendment } from "../workflows/amendments.ts";
 import { applyWorkflow } from "../workflows/workflow-runs.ts";
@@ -34,6 +34,7 @@ function carryOut(store: Store, tag: Exclude<GateTag, { action: "other" }>, evid
     }
     case "raise_budget": {
       const { jobId, poolMs, descendants, children } = tag;
+      if (wouldLower(store, tag)) refuseMoved();
       raiseBudget(store, jobId, { poolMs, maxDescendants: descendants, maxChildren: children });
       return;
     }
@@ -47,6 +48,16 @@ function carryOut(store: Store, tag: Exclude<GateTag, { action: "other" }>, evid
       refuseMoved();
   }
 }
+
+export function wouldLower(store: Store, { jobId, poolMs, descendants, children }: BudgetGate): boolean {
+  const present = limitsOf(store, jobId);
+  return (
+    poolMs < present.poolMs ||
+    (descendants ?? present.maxDescendants) < present.maxDescendants ||
+    (children ?? present.maxChildren) < present.maxChildren
+  );
+}
+type BudgetGate = Extract<GateTag, { action: "raise_budget" }>;
 
 /** The fleet as it was when an agent asked for another one. */
 export interface FleetChange {

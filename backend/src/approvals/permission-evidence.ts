@@ -5,10 +5,10 @@ import { digestOf } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
 import { type ActionClass, actionOf, isPathMember, type ToolCall } from "./tool-action.ts";
 
-const DETAIL_MAX = 2000;
-/** Longer commands can't be judged by anybody. */
-const COMMAND_PARTS_MAX = 8;
-const MEMBERS_MAX = 24;
+const PART_MAX = 2000;
+/** A call that fills more can't be judged by anybody. */
+const MOST_PARTS = 24;
+const FILE_TEXT_MAX = 16_000;
 
 const impact: Record<ActionClass, Pick<ApprovalEvidence, "riskLevel" | "impactIfApproved">> = {
   read: { riskLevel: "low", impactIfApproved: "The agent reads this once." },
@@ -18,36 +18,39 @@ const impact: Record<ActionClass, Pick<ApprovalEvidence, "riskLevel" | "impactIf
   other: { riskLevel: "unknown", impactIfApproved: "This tool is used once, with exactly these arguments." },
 };
 
-/** What the operator gets to see of a tool call, and the digest of all of it. */
-export function evidenceOf(call: ToolCall, folder: string | null): ApprovalEvidence {
-  const { toolName, input } = call;
-  const action = actionOf(call).class;
-  const members = Object.entries(input);
-  if (members.length > MEMBERS_MAX)
-    refuse(413, "permission.too_long", "This call has too many arguments to be judged.");
+/** All that the operator has to see of a tool call, and its digest. */
+export function evidenceOf({ toolName, input }: ToolCall, folder: string | null): ApprovalEvidence {
+  const action = actionOf({ toolName, input }).class;
+  const parts = Object.entries(input).flatMap(([name, value]) => {
+    const text = withSecretsMasked(typeof value === "string" ? value : JSON.stringify(value));
+    return partsOf(isPathMember(name) ? "path" : name.slice(0, 100), action === "edit" ? withoutMiddle(text) : text);
+  });
+  const details = Object.fromEntries(parts);
+  if (parts.length > MOST_PARTS) {
+    refuse(413, "permission.too_long", "This is too long to be judged: use a script or shorter steps.");
+  }
+  if (Object.keys(details).length < parts.length) {
+    refuse(400, "permission.ambiguous", "This call says the same thing twice: give each argument once.");
+  }
   return {
     action: action === "command" ? "Bash" : toolName,
-    scope: folder?.slice(0, DETAIL_MAX) || "The agent's own session",
+    scope: folder?.slice(0, PART_MAX) || "The agent's own session",
     ...impact[action],
     payloadDigest: digestOf(canonicalJson({ toolName, input })),
-    details: Object.fromEntries(members.flatMap(([name, value]) => detailsOf(name, value))),
+    details,
   };
 }
 
-/** Commands and paths are shown whole, in parts when they are long; the middle of a long text is left out, and says so. */
-function detailsOf(name: string, value: unknown): [string, string][] {
-  const text = withSecretsMasked(typeof value === "string" ? value : JSON.stringify(value));
-  const label = isPathMember(name) ? "path" : name.slice(0, 100);
-  if (text.length <= DETAIL_MAX) return [[label, text]];
-  if (name !== "command" && !isPathMember(name)) {
-    const half = DETAIL_MAX / 2 - 50;
-    return [[label, `${text.slice(0, half)}\n… ${text.length - 2 * half} characters …\n${text.slice(-half)}`]];
-  }
-  const parts = text.match(/.{1,2000}/gs) ?? [];
-  if (parts.length > COMMAND_PARTS_MAX) {
-    refuse(413, "permission.too_long", "This command is too long to be judged: use a script or shorter steps.");
-  }
+function partsOf(label: string, text: string): [string, string][] {
+  const parts = text.match(/.{1,2000}/gs) ?? [""];
   return parts.map((part, index) => [index === 0 ? label : `${label} ${index + 1}`, part]);
+}
+
+/** A long file is known by its beginning and its end; its change shows the rest. */
+function withoutMiddle(text: string): string {
+  if (text.length <= FILE_TEXT_MAX) return text;
+  const half = FILE_TEXT_MAX / 2 - 50;
+  return `${text.slice(0, half)}\n… ${text.length - 2 * half} characters are left out here …\n${text.slice(-half)}`;
 }
 
 /**

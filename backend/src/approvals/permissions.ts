@@ -64,7 +64,7 @@ function noteAutomatic(store: Store, job: DispatchJob, toolName: string, by: Per
     laneId: job.vendor,
     message: `${vendorLabel(job.vendor)} may use ${toolName}`,
     taskId: job.taskId,
-    ...(job.chatId !== null && { chatId: job.chatId }),
+    chatId: job.chatId,
     jobId: job.id,
     metadata: { by },
   });
@@ -94,8 +94,8 @@ export function consumePermission(store: Store, jobId: string, approvalId: strin
   );
   if (!row) refuse(404, "permission.not_found", "This permission doesn't exist.");
   const code = refusalOf(row, nonce, store.now());
-  if (code)
-    refuse(409, `permission.${code}`, [refusals[code], code === "not_approved" && row.notes].filter(Boolean).join(" "));
+  const why = code === "not_approved" && row.notes ? ` ${row.notes}` : "";
+  if (code) refuse(409, `permission.${code}`, refusals[code] + why);
   store.run("UPDATE approvals SET consumed_at = ? WHERE id = ?", [store.now(), approvalId]);
 }
 

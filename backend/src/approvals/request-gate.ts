@@ -4,13 +4,12 @@ import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { getFleet } from "../fleet/fleet.ts";
 import type { Call } from "../http/call.ts";
 import { refuse } from "../http/refusal.ts";
-import { limitsOf } from "../jobs/budget.ts";
 import { callingJob } from "../jobs/calling-job.ts";
 import { getJob } from "../jobs/jobs.ts";
 import type { Store } from "../storage/store.ts";
 import { listOpen } from "./approvals.ts";
 import { fileApproval } from "./file-approval.ts";
-import type { FleetChange } from "./gate-actions.ts";
+import { type FleetChange, wouldLower } from "./gate-actions.ts";
 
 interface Gate {
   job: DispatchJob;
@@ -36,20 +35,14 @@ export function requestFleet({ store, input, principal }: Call<"requestFleet">):
 }
 
 export function requestBudget({ store, input, principal }: Call<"requestBudget">): ApprovalRecord {
-  const { rootJobId } = getJob(store, input.jobId);
-  const present = limitsOf(store, rootJobId);
-  const { maxDescendantWallMs: poolMs, maxTotalDescendants: descendants, maxChildren: children } = input;
-  const lowers =
-    poolMs < present.poolMs ||
-    (descendants ?? present.maxDescendants) < present.maxDescendants ||
-    (children ?? present.maxChildren) < present.maxChildren;
-  if (lowers) refuse(409, "budget.lower", "A budget can be raised, but not lowered.");
+  const { maxTotalDescendants: descendants, maxChildren: children } = input;
   const gate = {
     action: "raise_budget",
-    jobId: rootJobId,
-    poolMs,
+    jobId: getJob(store, input.jobId).rootJobId,
+    poolMs: input.maxDescendantWallMs,
     ...(descendants !== undefined && { descendants }),
     ...(children !== undefined && { children }),
   } as const;
+  if (wouldLower(store, gate)) refuse(409, "budget.lower", "A budget can be raised, but not lowered.");
   return fileGate(store, { job: callingJob(store, principal), gate, reason: input.reason });
 }

@@ -26,7 +26,7 @@ export function isPathMember(name: string): boolean {
 }
 
 export function actionOf({ toolName, input }: ToolCall): ToolAction {
-  if (typeof input.command === "string") return { class: "command" };
+  if (input.command !== undefined) return { class: "command" };
   const path = PATH_MEMBERS.map((name) => input[name]).find((value) => typeof value === "string");
   const known = classifyToolAction({ toolName, path });
   return known && known.class !== "test" ? { class: known.class, path } : { class: "other" };
