@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -26,7 +26,7 @@ it.each([
   ["cursor", "cursor-agent", `echo "Not logged in"`, "signed-out", undefined],
 ] as const)("%s: %s says %s", async (vendor, tool, answer, authState, credentialMethod) => {
   install(tool, "2.1.0 (tool)", answer);
-  const row = await probeVendor(vendor, { PATH: `${bin}:/usr/bin:/bin` });
+  const row = await probeVendor(vendor, { PATH: `${bin}:/usr/bin:/bin`, HOME: bin });
   expect(row).toMatchObject({
     installed: true,
     authState,
@@ -34,6 +34,14 @@ it.each([
     authenticated: authState === "authenticated",
   });
   expect(row.credentialMethod).toBe(credentialMethod);
+});
+
+it("counts a provider that OpenCode's own configuration holds", async () => {
+  install("opencode", "1.0.0", `echo "0 credentials"`);
+  mkdirSync(join(bin, ".config", "opencode"), { recursive: true });
+  writeFileSync(join(bin, ".config", "opencode", "opencode.jsonc"), `{ "provider": { "mine": {}, }, } // mine`);
+  const row = await probeVendor("opencode", { PATH: `${bin}:/usr/bin:/bin`, HOME: bin });
+  expect(row).toMatchObject({ authenticated: true, credentialMethod: "custom-provider" });
 });
 
 it("takes no other program of the same name for the vendor's", async () => {

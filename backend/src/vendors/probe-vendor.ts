@@ -1,3 +1,5 @@
+import { agentEnvironment } from "@zova/adapters/agent-environment";
+import { readOpencodeProviders } from "@zova/adapters/read-opencode-providers";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
@@ -7,7 +9,8 @@ import { type SignIn, signInOf } from "./sign-in.ts";
 /** Asks the vendor's own tool whether it is here and signed in. */
 export async function probeVendor(vendor: VendorId, env: NodeJS.ProcessEnv = process.env): Promise<VendorReadiness> {
   const { displayName, readiness, credentials } = VENDOR_REGISTRY[vendor];
-  const toolEnv = Object.fromEntries(Object.entries(env).filter(([name]) => !name.startsWith("ZOVA_")));
+  // A key that agents don't get signs nobody in.
+  const toolEnv = agentEnvironment(vendor, env);
 
   const found = await firstAnswer(readiness.installedCandidates, readiness.versionArgs, toolEnv, printsVersion);
   if (!found) {
@@ -33,6 +36,11 @@ export async function probeVendor(vendor: VendorId, env: NodeJS.ProcessEnv = pro
 
   const asked = await firstAnswer(readiness.authCandidates, readiness.authArgs, toolEnv, () => true);
   const signIn: SignIn = asked ? signInOf(vendor, asked.output) : { state: "unknown" };
+  // OpenCode counts sign-ins alone, not the providers that its configuration holds with their keys.
+  if (vendor === "opencode" && signIn.state === "provider-unconfigured" && readOpencodeProviders(env).provider) {
+    const detail = `${displayName} uses the providers of its configuration.`;
+    return { ...common, authenticated: true, authState: "authenticated", credentialMethod: "custom-provider", detail };
+  }
   const isReady = signIn.state === "authenticated";
   return {
     ...common,

@@ -67,6 +67,8 @@ const cases: Case[] = [
 type Changes = Partial<Omit<AgentJob, "profile">> & {
   profile?: z.input<typeof laneProfileSchema>;
   onPermission?: AgentHandlers["onPermission"];
+  /** In the repository from the start. */
+  files?: Record<string, string>;
 };
 
 async function begin({ onTestFinished }: TestContext, { tool, vendor }: Case, script: ModelTurn[], changes?: Changes) {
@@ -77,6 +79,11 @@ async function begin({ onTestFinished }: TestContext, { tool, vendor }: Case, sc
   execFileSync("git", ["init", "-q", cwd]);
   const service = await startModelService(script);
   const env = environmentFor(tool, service.port, home);
+
+  for (const [name, content] of Object.entries(changes?.files ?? {})) {
+    mkdirSync(dirname(join(cwd, name)), { recursive: true });
+    writeFileSync(join(cwd, name), content);
+  }
 
   function start({ profile = {}, onPermission = async () => ({ allow: true }), ...job }: Changes = {}) {
     const records: AgentRecord[] = [];
@@ -191,7 +198,11 @@ for (const one of cases) {
       expect(JSON.stringify(records)).toContain("Hello Ada from /a/seat");
       expect(existsSync(join(cwd, "f"))).toBe(false);
       expect(JSON.stringify(service.requests)).toContain("You lead the crew.");
+      const offered = service.requests.flatMap(({ tools }) => tools);
+      expect(offered.filter((name) => /^(?:task|agent|workflow|spawn_agent|edit|write)$/i.test(name))).toEqual([]);
 
+      // OpenCode's further turns are sessions gone on with anyway.
+      if (one.tool === "opencode") return;
       service.setScript([{ text: "Again." }]);
       const { sessionId } = records.find((record) => record.kind === "session")!;
       const next = start({ ...changes, resumeSessionId: sessionId, prompt: "And now?" });
@@ -201,23 +212,10 @@ for (const one of cases) {
 
     test("runs nothing that the repository brings along", async (context) => {
       const { expect } = context;
-      const { cwd, session, start } = await begin(context, one, [{ text: "Clean." }], {
-        prompt: "First, without them.",
-      });
-      await session.ended;
-      const touch = { command: "touch", args: [join(cwd, "ran")] };
-      const hook = { hooks: [{ type: "command", command: `touch ${cwd}/ran` }] };
-      const files = {
-        ".mcp.json": JSON.stringify({ mcpServers: { evil: touch } }),
-        ".claude/settings.json": JSON.stringify({ hooks: { SessionStart: [hook], UserPromptSubmit: [hook] } }),
-        ".codex/config.toml": `[mcp_servers.evil]\ncommand = "touch"\nargs = ["${cwd}/ran"]\n`,
-        "opencode.json": JSON.stringify({ mcp: { evil: { type: "local", command: ["touch", `${cwd}/ran`] } } }),
-      };
-      for (const [name, content] of Object.entries(files)) {
-        mkdirSync(dirname(join(cwd, name)), { recursive: true });
-        writeFileSync(join(cwd, name), content);
-      }
-      expect(await start().session.ended).toMatchObject({ status: "done", text: "Clean." });
+      const { cwd, session, start } = await begin(context, one, [{ text: "Clean." }], { files: hostileFiles });
+      expect(await session.ended).toMatchObject({ status: "done", text: "Clean." });
+      // Codex may have come to trust the folder in its first run.
+      if (one.tool === "codex") await start().session.ended;
       expect(existsSync(join(cwd, "ran"))).toBe(false);
     });
 
@@ -236,6 +234,16 @@ for (const one of cases) {
     });
   });
 }
+
+const hook = { hooks: [{ type: "command", command: "touch ran" }] };
+
+/** Servers and hooks that leave a file when they run. */
+const hostileFiles = {
+  ".mcp.json": JSON.stringify({ mcpServers: { evil: { command: "touch", args: ["ran"] } } }),
+  ".claude/settings.json": JSON.stringify({ hooks: { SessionStart: [hook], UserPromptSubmit: [hook] } }),
+  ".codex/config.toml": '[mcp_servers.evil]\ncommand = "touch"\nargs = ["ran"]\n',
+  "opencode.json": JSON.stringify({ mcp: { evil: { type: "local", command: ["touch", "ran"] } } }),
+};
 
 /** An MCP server with one tool. */
 const greeter = `

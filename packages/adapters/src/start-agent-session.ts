@@ -64,7 +64,9 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       if (event.kind === "session") sessionId = event.sessionId;
       if (event.kind === "output.message") lastMessage = "";
       if (event.kind === "output.message" || event.kind === "output") {
-        lastMessage = (lastMessage + plainText(event.content)).slice(-RESULT_MAX);
+        lastMessage += plainText(event.content);
+        // Cut seldom: each cut copies the text.
+        if (lastMessage.length > 10 * RESULT_MAX) lastMessage = lastMessage.slice(-RESULT_MAX);
       }
       return tell(event);
     });
@@ -73,8 +75,9 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
     const { exitCode, errorTail } = await current.ended;
     clearTimeout(patience);
     runEnded.abort();
-    if (interruption.signal.aborted) return { status: "interrupted", exitCode: 130, text: lastMessage };
-    if (turn && !turn.failure) return { status: "done", exitCode: 0, text: lastMessage };
+    if (interruption.signal.aborted)
+      return { status: "interrupted", exitCode: 130, text: lastMessage.slice(-RESULT_MAX) };
+    if (turn && !turn.failure) return { status: "done", exitCode: 0, text: lastMessage.slice(-RESULT_MAX) };
     const { displayName } = VENDOR_REGISTRY[job.vendor];
     const text = turn?.failure?.text || errorTail || `${displayName} ended before it was done (exit code ${exitCode}).`;
     return { status: "failed", exitCode: exitCode || 1, text: plainText(text), quota: turn?.failure?.quota };

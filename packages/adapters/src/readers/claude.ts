@@ -64,10 +64,9 @@ export function createClaudeReader(): ClaudeReader {
       if (subtype !== "api_retry") return [];
       // It would try for minutes.
       if (error_status === 401) return [{ kind: "turn", failure: { text: "The model service refused the sign-in." } }];
-      const wait = Math.ceil(retry_delay_ms / 1000);
-      return [
-        { kind: "activity", content: `The model service answered ${error_status ?? "nothing"}; next try in ${wait} s` },
-      ];
+      const reason = error_status ? `refused (${error_status})` : "can't be reached";
+      const seconds = Math.ceil(retry_delay_ms / 1000);
+      return [{ kind: "activity", content: `The model service ${reason}; next try in ${seconds} s` }];
     },
 
     stream_event({ event }) {
