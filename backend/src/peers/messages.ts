@@ -59,7 +59,7 @@ function addressee(to: PeerMessageSend["to"]): string | null {
   return to.kind === "channel" ? to.channel : null;
 }
 
-function requireReachable(store: Store, { chatId }: CrewMember, to: PeerMessageSend["to"]): void {
+export function requireReachable(store: Store, { chatId }: CrewMember, to: PeerMessageSend["to"]): void {
   if (to.kind === "external") refuse(409, "peer.external", "No agent from outside is connected to this chat.");
   const known =
     to.kind === "job"
@@ -73,7 +73,7 @@ function requireUnhurried(store: Store, { id, chatId }: CrewMember): void {
   const sql = "SELECT count(*) AS count FROM peer_messages WHERE chat_id = ? AND from_job_id = ? AND at > ?";
   const sent = store.get<{ count: number }>(sql, [chatId, id, store.now(-60_000)]);
   if ((sent?.count ?? 0) >= MOST_IN_A_MINUTE) {
-    refuse(429, "peer.too_many", "That are too many messages: wait a minute.", { retryable: true });
+    refuse(429, "peer.too_many", "These are too many messages: wait a minute.", { retryable: true });
   }
 }
 

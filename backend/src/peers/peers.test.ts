@@ -2,6 +2,7 @@ import type { ZovaApiClient } from "@zova/client/api-client";
 import { loadLiveAgentSnapshot } from "@zova/client/live-agents";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { seedJob } from "../testing.ts";
 import { overlap } from "./claims.ts";
 
 let work: TestWork;
@@ -102,6 +103,24 @@ it("keeps a finding for the crew and for later", async () => {
     id: messageId,
     memoryNoteId: noteId,
   });
+});
+
+it("keeps agents from those of another chat", async () => {
+  const { operator, store, workspace } = work.brain;
+  const other = await operator.createChat({ workspacePath: workspace });
+  const { jobId, token } = seedJob(store, { chatId: other.id });
+  const handoff = { id: "h1", task_id: other.id, job_id: jobId, title: "", body: "", packet: "{}", at: store.now() };
+  store.insert("handoffs", handoff);
+  const reaches = [
+    () => two.agent.sendPeerMessage({ ...words, to: { kind: "job", jobId }, kind: "status" }),
+    () => two.agent.waitForPeer({ kind: "peer_state", jobId, states: ["working"] }),
+    () => two.agent.readHandoff("h1"),
+    () => orchestrator.enqueueDispatch({ vendor: "codex", brief: "GOAL: read it", citedHandoffId: "h1" }),
+  ];
+  for (const reach of reaches) {
+    await expect(reach()).rejects.toMatchObject({ code: expect.stringMatching(/not_found|partition/) });
+  }
+  expect(await subjects(work.brain.clientOf(token))).toEqual([]);
 });
 
 it.each([

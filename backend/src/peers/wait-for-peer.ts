@@ -5,7 +5,7 @@ import { listOpenWhere } from "../questions/questions.ts";
 import type { Store } from "../storage/store.ts";
 import { topicOf } from "../streams/streams.ts";
 import type { CrewMember } from "./crew-member.ts";
-import { hasUnread, peersTopic } from "./messages.ts";
+import { hasUnread, peersTopic, requireReachable } from "./messages.ts";
 
 type PeerState = Extract<PeerWaitCondition, { kind: "peer_state" }>["states"][number];
 
@@ -16,6 +16,7 @@ export async function waitForPeer(
   condition: PeerWaitCondition,
   { waitMs, signal }: { waitMs: number; signal: AbortSignal },
 ): Promise<boolean> {
+  if (condition.kind === "peer_state") requireReachable(store, member, { kind: "job", jobId: condition.jobId });
   const isMet = () =>
     condition.kind === "inbox_kind"
       ? hasUnread(store, member.id, condition.messageKind)
