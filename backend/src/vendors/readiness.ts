@@ -1,7 +1,7 @@
+import { probeVendor } from "@zova/adapters/probe-vendor";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import { fleetVendorIds } from "@zova/contracts/vendors/vendor-sets";
 import type { Store } from "../storage/store.ts";
-import { probeVendor } from "./probe-vendor.ts";
 import { quotaOf } from "./quota.ts";
 
 export interface ReadinessReport {

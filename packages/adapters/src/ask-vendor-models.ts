@@ -9,8 +9,10 @@ import { readJsonLine } from "./read-json-line.ts";
 /** What a vendor's tool says of its models. */
 export interface VendorModelAnswer {
   models: VendorModel[];
-  /** Runs when none is named. */
+  /** What really runs when none is named. */
   defaultModel?: string;
+  /** The one of `models` that stands for it. */
+  defaultId?: string;
   /** The command that was asked. */
   probe: string;
 }
@@ -24,6 +26,10 @@ export async function askVendorModels(
 ): Promise<VendorModelAnswer | undefined> {
   const answer = await questions[vendor]?.(env);
   return answer && answer.models.length > 0 ? answer : undefined;
+}
+
+export function canAskVendorModels(vendor: VendorId): boolean {
+  return Object.hasOwn(questions, vendor);
 }
 
 interface ClaudeModel {
@@ -55,6 +61,7 @@ const questions: Partial<Record<VendorId, Ask>> = {
       const record = readJsonLine(line) as { response?: { response?: { models?: ClaudeModel[] } } } | undefined;
       return record?.response?.response?.models;
     });
+    const defaultModel = all?.find(({ value }) => value === "default")?.resolvedModel;
     return {
       models: (all ?? [])
         .filter(({ value }) => value !== "default")
@@ -63,7 +70,8 @@ const questions: Partial<Record<VendorId, Ask>> = {
           label: displayName,
           efforts: supportedEffortLevels,
         })),
-      defaultModel: all?.find(({ value }) => value === "default")?.resolvedModel,
+      defaultModel,
+      defaultId: all?.find(({ value, resolvedModel }) => value !== "default" && resolvedModel === defaultModel)?.value,
       probe: "claude",
     };
   },
@@ -85,6 +93,7 @@ const questions: Partial<Record<VendorId, Ask>> = {
       const answer = readJsonLine(line) as { id?: string; result?: { data: CodexModel[] } } | undefined;
       return answer?.id === "models" ? (answer.result?.data ?? []) : undefined;
     });
+    const defaultModel = all?.find(({ isDefault }) => isDefault)?.model;
     return {
       models: (all ?? [])
         .filter(({ hidden }) => !hidden)
@@ -94,7 +103,8 @@ const questions: Partial<Record<VendorId, Ask>> = {
           efforts: supportedReasoningEfforts.map(({ reasoningEffort }) => reasoningEffort),
           defaultEffort: defaultReasoningEffort,
         })),
-      defaultModel: all?.find(({ isDefault }) => isDefault)?.model,
+      defaultModel,
+      defaultId: defaultModel,
       probe: "codex app-server",
     };
   },

@@ -96,7 +96,17 @@ export const crewOperations = {
     answer: z.strictObject({
       /** Whether ZOVA knows a list for this vendor at all. */
       declared: z.boolean(),
-      models: z.array(z.strictObject({ id: z.string(), label: z.string().optional(), tier: z.string() })),
+      models: z.array(
+        z.strictObject({
+          id: z.string(),
+          label: z.string().optional(),
+          tier: z.string(),
+          /** The vendor runs it when none is named. */
+          default: z.literal(true).optional(),
+          /** May not run governed work. */
+          governable: z.literal(false).optional(),
+        }),
+      ),
       allowCustom: z.boolean(),
       idShape: z.literal("provider-qualified").nullable(),
       discovery: z.strictObject({

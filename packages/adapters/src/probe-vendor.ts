@@ -1,8 +1,8 @@
-import { agentEnvironment } from "@zova/adapters/agent-environment";
-import { readOpencodeProviders } from "@zova/adapters/read-opencode-providers";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { agentEnvironment } from "./agent-environment.ts";
+import { readOpencodeProviders } from "./read-opencode-providers.ts";
 import { runTool, type ToolOutput } from "./run-tool.ts";
 import { type SignIn, signInOf } from "./sign-in.ts";
 
