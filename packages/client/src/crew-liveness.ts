@@ -1,3 +1,5 @@
+import { withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
+
 /** What is known of a job; a caller leaves out what it can't tell. */
 export interface JobFacts {
   status?: string;
@@ -49,7 +51,6 @@ export type LivenessLimits = typeof LIMITS;
 
 const ENDED_BADLY = new Set(["failed", "interrupted", "cancelled"]);
 const ENDED = new Set(["done", ...ENDED_BADLY]);
-const BUDGET_MARKER = "[zova:budget-exhausted]";
 
 const LABELS: Record<LivenessState, string> = {
   queued: "Queued",
@@ -124,8 +125,7 @@ export function livenessInputState(job: JobFacts): InputState {
 
 function shortReason(result: string | null | undefined): string | undefined {
   if (typeof result !== "string") return undefined;
-  const text = result.startsWith(BUDGET_MARKER) ? result.slice(BUDGET_MARKER.length).trimStart() : result;
-  const line = text.split("\n", 1)[0]!.trim();
+  const line = withoutBudgetMarker(result).split("\n", 1)[0]!.trim();
   return line.length > 200 ? `${line.slice(0, 197)}…` : line || undefined;
 }
 
