@@ -102,9 +102,9 @@ export const crewOperations = {
           label: z.string().optional(),
           tier: z.string(),
           /** The vendor runs it when none is named. */
-          default: z.literal(true).optional(),
-          /** May not run governed work. */
-          governable: z.literal(false).optional(),
+          default: z.boolean().optional(),
+          /** False for one that may not run governed work. */
+          governable: z.boolean().optional(),
         }),
       ),
       allowCustom: z.boolean(),
