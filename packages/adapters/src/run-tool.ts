@@ -11,10 +11,9 @@ export function runTool(
   file: string,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
-  maxBuffer = 64 * 1024,
 ): Promise<ToolOutput | undefined> {
   return new Promise((resolve) => {
-    const options = { env, timeout: 8000, killSignal: "SIGKILL", maxBuffer } as const;
+    const options = { env, timeout: 8000, killSignal: "SIGKILL", maxBuffer: 64 * 1024 } as const;
     const child = execFile(file, args, options, (error, stdout, stderr) => {
       if (error?.code === "ENOENT" || error?.code === "EACCES") return resolve(undefined);
       const exitCode = error ? (typeof error.code === "number" ? error.code : null) : 0;
