@@ -29,32 +29,40 @@ function sessionOf({ id, taskId, vendor, endedAt, lastProgressAt }: DispatchJob)
   return { id, jobId: id, taskId, vendor, lifecycle, owner: "zova" };
 }
 
+type Verdict = SessionRecovery["classification"]["verdict"];
+
+const details: Record<Verdict, string> = {
+  live: "The runner drives this session.",
+  unsupervised: "No runner has been heard of: the session may have stopped.",
+  ended: "The session has ended.",
+};
+
+function verdictOf(store: Store, { endedAt }: DispatchJob): Verdict {
+  if (endedAt !== null) return "ended";
+  return getRunner(store).live ? "live" : "unsupervised";
+}
+
 export function recoveryOf(store: Store, sessionId: string): SessionRecovery {
   const job = getJob(store, sessionId);
-  const hasEnded = job.endedAt !== null;
-  const isLive = !hasEnded && getRunner(store).live;
-  const resume = job.vendorSessionId === null ? "unavailable" : "available";
+  const verdict = verdictOf(store, job);
   return {
     classification: {
-      verdict: hasEnded ? "ended" : isLive ? "live" : "unsupervised",
-      supervision: isLive ? "runner" : "none",
-      resume,
-      detail: hasEnded
-        ? `The session has ended and ${resume === "available" ? "can" : "can't"} be opened again.`
-        : isLive
-          ? "The runner drives this session."
-          : "No runner has been heard of: the session may have stopped.",
+      verdict,
+      supervision: verdict === "live" ? "runner" : "none",
+      resume: job.vendorSessionId === null ? "unavailable" : "available",
+      detail: details[verdict],
       generation: GENERATION,
       eventWatermark: lastCursor(store, sessionId),
       requiresHumanGate: job.waitingApproval,
-      turnInFlight: !hasEnded,
+      turnInFlight: verdict !== "ended",
     },
     owner: "zova",
   };
 }
 
 export function readFeed(store: Store, sessionId: string, afterCursor: number, limit: number): SessionFeed {
-  const { lifecycle, owner } = sessionOf(getJob(store, sessionId));
+  const job = getJob(store, sessionId);
+  const { lifecycle, owner } = sessionOf(job);
   const chunks = readChunks(store, { runId: sessionId, afterSeq: afterCursor, limit, latest: false });
   const watermark = lastCursor(store, sessionId);
   const nextCursor = chunks.at(-1)?.seq ?? afterCursor;
@@ -73,7 +81,7 @@ export function readFeed(store: Store, sessionId: string, afterCursor: number, l
         session: { jobId: sessionId, zovaSessionId: sessionId, generation: GENERATION },
         lifecycle,
         owner,
-        health: recoveryOf(store, sessionId).classification.verdict,
+        health: verdictOf(store, job),
         watermark,
       },
       events,
