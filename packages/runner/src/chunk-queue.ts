@@ -22,6 +22,8 @@ const LAST_WORD = /\S+$/;
 export function createChunkQueue(clean: (text: string) => string) {
   const closed: ChunkRecord[] = [];
   let growing: ChunkRecord | undefined;
+  /** Looked for in each delta: searching the whole text again and again takes most of the time. */
+  let hasWords = false;
   let held: string | undefined;
   /** Blank text can't be a chunk, but without it the words around it would run together. */
   let blank = "";
@@ -30,9 +32,10 @@ export function createChunkQueue(clean: (text: string) => string) {
   const close = (record: ChunkRecord) => closed.push({ ...record, content: clean(record.content) });
 
   function closeText(): void {
-    if (growing?.content.trim()) close(growing);
+    if (growing && hasWords) close(growing);
     else blank = growing?.content ?? blank;
     growing = undefined;
+    hasWords = false;
   }
 
   function closeWholeWords(text: ChunkRecord): void {
@@ -65,6 +68,7 @@ export function createChunkQueue(clean: (text: string) => string) {
         growing = { ...record, content: (goesOn ? blank : "") + record.content };
         blank = "";
       }
+      hasWords ||= /\S/.test(record.content);
       if (growing.content.length >= CHUNK_LENGTH) closeWholeWords(growing);
     },
     /** `last`: nothing comes any more. */
@@ -80,7 +84,7 @@ export function createChunkQueue(clean: (text: string) => string) {
       length = closed.reduce((sum, { content }) => sum + content.length, growing?.content.length ?? 0);
       return batch;
     },
-    isEmpty: () => closed.length === 0 && !growing?.content.trim(),
+    isEmpty: () => closed.length === 0 && !hasWords,
     /** In characters. */
     length: () => length,
   };
