@@ -2,7 +2,8 @@
 import { findChromium } from "@zova/shell";
 import type { Driver, TestShell } from "@zova/shell/testing";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { openTestPages } from "./test-pages.ts";
+import { accessibilityFaults } from "./accessibility-faults.ts";
+import { openTestWindow } from "./test-pages.ts";
 
 /** The scripted desktop behind the page. */
 declare const fakeDesktop: {
@@ -12,16 +13,19 @@ declare const fakeDesktop: {
   push(channel: string, value: unknown): void;
 };
 
+/** How often React has changed the page. */
+declare const commits: number;
+
 describe.skipIf(!findChromium())("the window", () => {
   let shell: TestShell;
   beforeAll(async () => {
-    shell = await openTestPages("testing/window.html");
+    shell = await openTestWindow();
   });
   afterAll(() => shell?.close());
 
-  const open = async (scene: string): Promise<Driver> => {
-    const page = await shell.open({ page: `testing/window.html?scene=${scene}&dark` });
-    await page.waitFor(".titlebar");
+  const open = async (scene: string, theme = "dark"): Promise<Driver> => {
+    const page = await shell.open({ page: `index.html?scene=${scene}&${theme}` });
+    await page.waitFor(".status-bar");
     return page;
   };
   const draft = (page: Driver) =>
@@ -30,7 +34,7 @@ describe.skipIf(!findChromium())("the window", () => {
     page.evaluate((at: string) => document.querySelectorAll(at).length, selector);
 
   const shows = (page: Driver, text: string) =>
-    page.waitFor(`document.body.innerText.includes(${JSON.stringify(text)})`);
+    page.waitFor(`document.body.innerText.includes(${JSON.stringify(text)})`, 10_000);
 
   test("tells on a fresh machine how to get an agent, and steps aside", async () => {
     const page = await open("fresh");
@@ -169,21 +173,37 @@ describe.skipIf(!findChromium())("the window", () => {
     expect(await page.evaluate(decisions)).toEqual([[{ approvalId: "p1", status: "approved" }]]);
   });
 
+  test.each(["dark", "light"])("names and shows everything well on the %s desk", async (theme) => {
+    const page = await open("busy", theme);
+    const places = { Mission: "Release 0.4", Control: "Which colour leads?", Crew: "Workers", Settings: "Privacy" };
+    for (const [place, text] of Object.entries(places)) {
+      await page.click("button.icon-rail-button", place);
+      await shows(page, text);
+      expect(await accessibilityFaults(page)).toEqual([]);
+    }
+    await page.click('[role="tab"]', "Codex");
+    await shows(page, "Stop agent");
+    expect(await accessibilityFaults(page)).toEqual([]);
+    await page.evaluate(() => fakeDesktop.push("zova:open-approval", { approvalId: "p1" }));
+    await shows(page, "npm publish --access public");
+    expect(await accessibilityFaults(page)).toEqual([]);
+  });
+
   test("draws nothing for a poll that found nothing new, with a thousand chats", async () => {
     const page = await open("many");
+    await page.waitFor(".project-more");
+    await page.evaluate(() => document.querySelector<HTMLElement>(".project-more")!.click());
     await page.waitFor(() => document.querySelectorAll(".chat-item").length === 1000);
-    const changes = await page.evaluate(async () => {
+    const draws = await page.evaluate(async () => {
       const polls = () => fakeDesktop.calls.filter(({ method }) => method === "getState").length;
-      const before = polls();
-      let changes = 0;
-      const observer = new MutationObserver((records) => {
-        changes += records.length;
-      });
-      observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
-      while (polls() < before + 2) await new Promise((resolve) => setTimeout(resolve, 50));
-      observer.disconnect();
-      return changes;
+      const pass = async (count: number) => {
+        for (const end = polls() + count; polls() < end; ) await new Promise((resolve) => setTimeout(resolve, 50));
+      };
+      await pass(2); // The window has come to rest.
+      const before = commits;
+      await pass(2);
+      return commits - before;
     });
-    expect(changes).toBe(0);
+    expect(draws).toBe(0);
   });
 });

@@ -28,7 +28,7 @@ function Desk() {
     <DeskThemeProvider value={theme}>
       <BrainAvailabilityProvider value={desktop}>
         {!desktop ? (
-          <div className="app quiet" aria-busy="true" />
+          <EmptyFrame />
         ) : gate?.required && !gate.satisfied ? (
           <SignInScreen
             state={desktop}
@@ -40,5 +40,20 @@ function Desk() {
         )}
       </BrainAvailabilityProvider>
     </DeskThemeProvider>
+  );
+}
+
+/** As index.html shows it before any script has run, so that nothing moves. */
+function EmptyFrame() {
+  return (
+    <div className="app quiet" aria-busy="true">
+      <header className="titlebar">
+        <div className="titlebar-start">
+          <span className="ui-btn ui-btn--icon" />
+          <img src="./assets/zova-mark.svg" alt="" width={18} height={18} />
+          <strong>ZOVA</strong>
+        </div>
+      </header>
+    </div>
   );
 }

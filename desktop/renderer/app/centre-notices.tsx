@@ -1,8 +1,9 @@
-import { useMemo } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
 import { IconClose } from "../controls/icons.tsx";
+import type { RuntimeNotice } from "../notices/runtime-notice.ts";
 import { ApproveAllSwitch } from "../settings/approve-all-switch.tsx";
 import { approveAll } from "./decision-actions.ts";
 import { navigate } from "./navigation.ts";
@@ -19,19 +20,13 @@ export function CentreNotices({ desktop }: { desktop: DesktopState }) {
     <>
       {notices.length > 0 && (
         <section aria-label="Runtime notices">
-          {notices.map(({ id, tone, text, action }) => (
-            <div key={id} className={cn("system-line", tone)} role="status" data-notice={id}>
-              <span>{text}</span>
-              {action && (
-                <Button size="sm" onClick={() => navigate(app, "settings")}>
-                  {action.label}
-                </Button>
-              )}
-              <Dismiss
-                title="Fold this into the status pill below"
-                onClick={() => app.state.set({ foldedNoticeIds: [...folded, id] })}
-              />
-            </div>
+          {notices.map((notice) => (
+            <RuntimeLine
+              key={notice.id}
+              notice={notice}
+              onAction={() => navigate(app, "settings")}
+              onFold={() => app.state.set({ foldedNoticeIds: [...folded, notice.id] })}
+            />
           ))}
         </section>
       )}
@@ -43,6 +38,35 @@ export function CentreNotices({ desktop }: { desktop: DesktopState }) {
       )}
       <StandingConsent desktop={desktop} />
     </>
+  );
+}
+
+/** A restart of the brain takes less: only what lasts is worth a line. */
+const OUTAGE_MS = 3000;
+
+interface RuntimeLineProps {
+  notice: RuntimeNotice;
+  onAction: () => void;
+  onFold: () => void;
+}
+
+function RuntimeLine({ notice: { id, tone, text, action }, onAction, onFold }: RuntimeLineProps) {
+  const [due, setDue] = useState(id !== "control-plane-offline");
+  useEffect(() => {
+    const timer = setTimeout(() => setDue(true), OUTAGE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!due) return null;
+  return (
+    <div className={cn("system-line", tone)} role="status" data-notice={id}>
+      <span>{text}</span>
+      {action && (
+        <Button size="sm" onClick={onAction}>
+          {action.label}
+        </Button>
+      )}
+      <Dismiss title="Fold this into the status pill below" onClick={onFold} />
+    </div>
   );
 }
 

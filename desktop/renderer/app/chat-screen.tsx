@@ -1,3 +1,4 @@
+import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
@@ -5,6 +6,7 @@ import { useEffect, useMemo } from "react";
 import { ChatView } from "../chat/chat-view.tsx";
 import { deriveMissionTurnState } from "../chat/mission-turn-state.ts";
 import { Button } from "../controls/button.tsx";
+import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
 import { capVisibleSubagentTabs } from "../workspace/subagent-tabs.ts";
 import { conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
@@ -38,6 +40,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const online = useAppState((state) => state.desktop?.online === true);
   const allJobs = useAppState((state) => state.desktop?.dispatchJobs ?? NO_JOBS);
   const jobTabs = useAppState((state) => state.jobTabs);
+  const approvals = useWaitingApprovals(chat.id);
 
   const jobs = useMemo(() => allJobs.filter((job) => job.chatId === chat.id), [allJobs, chat.id]);
   const turn = useMemo(() => deriveMissionTurnState(jobs, conversation.sending), [jobs, conversation.sending]);
@@ -72,6 +75,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
         liveTurnRootJobId={liveRoot}
         activeRootJobId={root?.id ?? null}
         turnActivity={online ? root && turnActivity(root) : "Waiting for ZOVA's local service"}
+        approvals={approvals}
         subagents={subagents}
         onOpenSubagent={(jobId) => openJob(app, jobId)}
         onSend={(text) => sendMessage(app, chat.id, text)}
@@ -83,6 +87,11 @@ export function ChatScreen({ chat }: { chat: Chat }) {
       />
     </>
   );
+}
+
+function useWaitingApprovals(chatId: string): readonly ApprovalRecord[] {
+  const desktop = useAppState((state) => state.desktop);
+  return useMemo(() => (desktop ? approvalsOfChat(desktop, chatId) : []), [desktop, chatId]);
 }
 
 /** Who runs the turns: for all chats, but for this one's own model. */

@@ -1,11 +1,11 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
-import { chatOfApproval, waitingDecisions } from "../decisions/waiting-decisions.ts";
+import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
 import { isActiveJob } from "../jobs/job-status.ts";
 import type { PaletteCommand } from "../navigation/command-palette.tsx";
 import { railPaletteCommands } from "../navigation/rail-palette-commands.ts";
 import { workspaceLabel } from "../sidebar/rail-groups.ts";
 import type { DeskThemeState } from "../theme/use-desk-theme.ts";
-import { type AppState, visibleChats } from "./app-state.ts";
+import { visibleChats } from "./app-state.ts";
 import { isAnythingRunning, startChat, stopChat, stopEverything } from "./chat-actions.ts";
 import type { App } from "./create-app.ts";
 import { approveAll, decide, reviewApproval } from "./decision-actions.ts";
@@ -19,7 +19,7 @@ export function paletteCommands(app: App, theme: DeskThemeState): PaletteCommand
   const consent = desktop?.consentAll?.enabled === true;
   const works = chat && desktop?.dispatchJobs.some((job) => job.chatId === chat.id && isActiveJob(job));
   return [
-    ...approvalCommands(app, waitingIn(state)),
+    ...approvalCommands(app, desktop?.online ? approvalsOfChat(desktop, state.chatId) : []),
     { id: "newchat", label: "New chat", run: () => void startChat(app) },
     ...railPaletteCommands((target) => navigate(app, target), { hasChat: chat !== null, graphReady: false }),
     {
@@ -54,11 +54,6 @@ export function paletteCommands(app: App, theme: DeskThemeState): PaletteCommand
       run: () => showChat(app, id),
     })),
   ];
-}
-
-function waitingIn({ desktop, chatId }: AppState): readonly ApprovalRecord[] {
-  if (!desktop?.online) return [];
-  return waitingDecisions(desktop).approvals.filter((approval) => chatOfApproval(desktop, approval) === chatId);
 }
 
 /** A decision without a look at it is offered only where there is just one. */

@@ -1,19 +1,18 @@
-import { Activity, lazy, Suspense } from "react";
+import { Activity } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { ShortcutSheet } from "../navigation/shortcut-sheet.tsx";
 import { RailCard } from "../notices/rail-card.tsx";
+import { ApprovalHost } from "./approval-host.tsx";
 import { CentreNotices } from "./centre-notices.tsx";
+import { CommandHost } from "./command-host.tsx";
 import { Footer } from "./footer.tsx";
+import { OnboardingHost } from "./onboarding-host.tsx";
 import { SessionsPane } from "./sessions-pane.tsx";
 import { TitleBar } from "./title-bar.tsx";
 import { useApp, useAppState } from "./use-app.ts";
 import { useSidebarNotices } from "./use-sidebar-notices.ts";
 import { useWindowKeys } from "./window-keys.ts";
 import { Workspace } from "./workspace.tsx";
-
-const CommandHost = lazy(async () => ({ default: (await import("./command-host.tsx")).CommandHost }));
-const ApprovalHost = lazy(async () => ({ default: (await import("./approval-host.tsx")).ApprovalHost }));
-const OnboardingHost = lazy(async () => ({ default: (await import("./onboarding-host.tsx")).OnboardingHost }));
 
 /** The window at work: title bar, sessions, workspace and status, with the dialogs over them. */
 export function DeskFrame({ desktop }: { desktop: DesktopState }) {
@@ -40,11 +39,9 @@ export function DeskFrame({ desktop }: { desktop: DesktopState }) {
         )}
       </div>
       <Footer desktop={desktop} />
-      <Suspense>
-        <OnboardingHost desktop={desktop} />
-        {approvalId && <ApprovalHost key={approvalId} approvalId={approvalId} desktop={desktop} />}
-        {paletteOpen && <CommandHost />}
-      </Suspense>
+      <OnboardingHost desktop={desktop} />
+      {approvalId && <ApprovalHost key={approvalId} approvalId={approvalId} desktop={desktop} />}
+      {paletteOpen && <CommandHost />}
       <ShortcutSheet />
     </div>
   );

@@ -33,7 +33,12 @@ export function WorkspaceTabs() {
 
   if (tabs.length < 2) return <div className="workspace-tabs" />;
 
+  const close = (id: string) => {
+    closeTab(app, id);
+    requestAnimationFrame(() => document.getElementById("workspace-tab-chat")?.focus());
+  };
   const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "Delete" && activeTab !== "chat") return close(activeTab);
     const at = tabs.findIndex(({ id }) => id === activeTab);
     const target = {
       ArrowRight: tabs[(at + 1) % tabs.length],
@@ -46,11 +51,6 @@ export function WorkspaceTabs() {
     selectTab(app, target.id);
     document.getElementById(`workspace-tab-${target.id}`)?.focus();
   };
-  const close = (id: string) => {
-    closeTab(app, id);
-    requestAnimationFrame(() => document.getElementById("workspace-tab-chat")?.focus());
-  };
-
   return (
     <div ref={strip} className="workspace-tabs" role="tablist" aria-label="Open workspace tabs">
       {tabs.map((tab) => {
@@ -64,6 +64,7 @@ export function WorkspaceTabs() {
               aria-controls={`workspace-panel-${tab.id}`}
               aria-selected={selected}
               aria-label={tab.name}
+              aria-keyshortcuts={tab.id === "chat" ? undefined : "Delete"}
               className={cn(tab.closing && "tab-closing")}
               tabIndex={selected ? 0 : -1}
               onClick={() => selectTab(app, tab.id)}
@@ -73,7 +74,14 @@ export function WorkspaceTabs() {
               <span>{tab.label}</span>
             </button>
             {tab.id !== "chat" && (
-              <button type="button" aria-label={`Close ${tab.label} tab`} onClick={() => close(tab.id)}>
+              // For the pointer; a tab list may hold nothing but tabs.
+              <button
+                type="button"
+                aria-hidden="true"
+                tabIndex={-1}
+                title="Close (Delete)"
+                onClick={() => close(tab.id)}
+              >
                 <IconClose size={12} />
               </button>
             )}

@@ -1,16 +1,15 @@
 import type { Chat } from "@zova/contracts/chat/chat";
-import { Activity, lazy, type ReactNode, Suspense, useState } from "react";
+import { Activity, type ReactNode, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { IconPlus } from "../controls/icons.tsx";
 import { destinationLabel } from "../navigation/rail-destinations.ts";
 import { startChat } from "./chat-actions.ts";
 import { ChatScreen } from "./chat-screen.tsx";
+import { JobScreen } from "./job-screen.tsx";
 import { panelOfTab } from "./navigation.ts";
+import { PanelScreen } from "./panel-screens.tsx";
 import { useApp, useAppState } from "./use-app.ts";
 import "./workspace.css";
-
-const PanelScreen = lazy(async () => ({ default: (await import("./panel-screens.tsx")).PanelScreen }));
-const JobScreen = lazy(async () => ({ default: (await import("./job-screen.tsx")).JobScreen }));
 
 /** The middle of the window: the conversation, a panel, or an agent at work. */
 export function Workspace() {
@@ -31,20 +30,18 @@ export function Workspace() {
         );
       })}
       {!chat && !panel && <NoChat />}
-      <Suspense>
-        {panel && (
-          <TabPanel key={panel} tabId={activeTab} label={destinationLabel(panel)}>
-            <div className="workspace-page">
-              <PanelScreen kind={panel} />
-            </div>
-          </TabPanel>
-        )}
-        {!panel && activeTab !== "chat" && (
-          <TabPanel key={activeTab} tabId={activeTab} label="Agent">
-            <JobScreen jobId={activeTab} />
-          </TabPanel>
-        )}
-      </Suspense>
+      {panel && (
+        <TabPanel key={panel} tabId={activeTab} label={destinationLabel(panel)}>
+          <div className="workspace-page">
+            <PanelScreen kind={panel} />
+          </div>
+        </TabPanel>
+      )}
+      {!panel && activeTab !== "chat" && (
+        <TabPanel key={activeTab} tabId={activeTab} label="Agent">
+          <JobScreen jobId={activeTab} />
+        </TabPanel>
+      )}
     </>
   );
 }

@@ -52,7 +52,7 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
         className="approval-dialog"
         footer={
           <>
-            <Button variant="ghost" onClick={onClose}>
+            <Button variant="ghost" data-autofocus="" onClick={onClose}>
               Decide later
             </Button>
             <Button variant="destructive" disabled={!mayDecide} onClick={() => decide("rejected")}>

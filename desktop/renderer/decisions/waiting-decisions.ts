@@ -32,3 +32,7 @@ export function chatOfApproval(
     chatId ?? dispatchJobs.find((job) => job.id === jobId)?.chatId ?? chats.find((chat) => chat.taskId === taskId)?.id
   );
 }
+
+export function approvalsOfChat(desktop: DesktopState, chatId: string | null): readonly ApprovalRecord[] {
+  return waitingDecisions(desktop).approvals.filter((approval) => chatOfApproval(desktop, approval) === chatId);
+}

@@ -82,20 +82,43 @@ export function ProjectList({ groups, flat, seen, activeChatId, actions, onOpen 
               onNewChat={() => actions.newChat(group.key)}
             />
           )}
-          {!isFolded(group.key) &&
-            group.rows.map((row) => (
-              <SessionRow
-                key={row.id}
-                row={row}
-                status={railRowStatus(row, seen)}
-                active={row.id === activeChatId}
-                actions={actions}
-                onOpen={onOpen}
-              />
-            ))}
+          {!isFolded(group.key) && (
+            <SessionRows rows={group.rows} seen={seen} activeChatId={activeChatId} actions={actions} onOpen={onOpen} />
+          )}
         </section>
       ))}
     </div>
+  );
+}
+
+/** A long project starts with this many sessions. */
+const FIRST_ROWS = 60;
+
+type SessionRowsProps = Pick<ProjectListProps, "seen" | "activeChatId" | "actions" | "onOpen"> & {
+  rows: readonly RailRow[];
+};
+
+function SessionRows({ rows, seen, activeChatId, actions, onOpen }: SessionRowsProps) {
+  const [all, setAll] = useState(false);
+  const shown = all ? rows : rows.filter(({ id }, index) => index < FIRST_ROWS || id === activeChatId);
+  return (
+    <>
+      {shown.map((row) => (
+        <SessionRow
+          key={row.id}
+          row={row}
+          status={railRowStatus(row, seen)}
+          active={row.id === activeChatId}
+          actions={actions}
+          onOpen={onOpen}
+        />
+      ))}
+      {shown.length < rows.length && (
+        <button type="button" className="project-more" onClick={() => setAll(true)}>
+          Show {rows.length - shown.length} more
+        </button>
+      )}
+    </>
   );
 }
 

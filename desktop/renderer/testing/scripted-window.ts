@@ -1,9 +1,31 @@
-// The whole window over a scripted desktop: /testing/window.html?scene=busy&light. Scenes: fresh, first, busy, many.
+// A scripted desktop for the whole window: /testing/window.html?scene=busy&light. Scenes: fresh, first, busy, many.
 import "../zod-without-eval.ts";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { answerStreams, CONVERSATION, record } from "./chat-records.ts";
 import { agent, approval, chat, job, onlineState, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
+
+declare global {
+  interface Window {
+    /** How often React has changed the page. */
+    commits: number;
+    /** When the desk first stood there. */
+    deskAt?: number;
+  }
+}
+window.commits = 0;
+Object.assign(window, {
+  __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+    supportsFiber: true,
+    inject: () => 1,
+    onCommitFiberRoot() {
+      window.commits++;
+      if (!window.deskAt && document.querySelector(".status-bar")) window.deskAt = performance.now();
+    },
+    onCommitFiberUnmount() {},
+    onPostCommitFiberRoot() {},
+  },
+});
 
 const query = new URLSearchParams(location.search);
 if (query.has("light") || query.has("dark")) {
@@ -110,4 +132,5 @@ installFakeBridge((SCENES[query.get("scene") ?? "busy"] ?? busy)(), {
   resolveVendorModel: () => null,
 });
 
-await import("../entry.tsx");
+/** Built as the script that runs before a page, it takes the real bridge's place. */
+export function expose(): void {}
