@@ -27,7 +27,9 @@ function tap(commands: Writable, answers: Readable): void {
 
   commands.on("error", () => {});
   program.on("error", () => {});
-  new Socket({ fd: 3 }).on("data", (chunk) => commands.write(chunk)).on("close", () => commands.end());
+  const orders = new Socket({ fd: 3 }).on("close", () => commands.end());
+  // Whole ones, or a test's command would land in the middle.
+  eachMessage(orders, (text) => send(commands, text));
 
   eachMessage(answers, (text) => {
     const id = Number(/^\{"id":(\d+)/.exec(text)?.[1] ?? 0);
