@@ -5,6 +5,7 @@ import type { Readable, Writable } from "node:stream";
 import { type Session, speakOverPipe } from "./chromium-pipe.ts";
 import { createEmitter, type Emitter } from "./emitter.ts";
 import { PAGE_ORIGIN } from "./page/page-script.ts";
+import { startSecond } from "./second-start.ts";
 
 export interface ChromiumOptions {
   file: string;
@@ -103,15 +104,14 @@ export function startChromium(options: ChromiumOptions): Chromium {
     await browser.send("Target.createTarget", { url, newWindow: true, browserContextId: context?.browserContextId });
   };
 
-  /** A second start hands its address to the first and ends: the one way to a window without browser bars. */
+  /** The one way to a window without browser bars is a second start, whose address the first one opens. */
   const openApp = (address: string, profile: string | null): Promise<void> => {
     const flags = [
       `--user-data-dir=${profileDir}`,
       ...rootFlags(),
       ...(profile ? [`--profile-directory=${profile}`] : []),
     ];
-    const messenger = spawn(file, [...flags, `--app=${address}`], { env, stdio: "ignore" });
-    return new Promise((resolve, reject) => messenger.once("spawn", resolve).once("error", reject));
+    return startSecond(file, profileDir, [...flags, `--app=${address}`], env);
   };
 
   let next: Promise<ChromiumPage> | undefined;

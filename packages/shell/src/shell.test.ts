@@ -99,12 +99,15 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
   test("the close button asks first", async () => {
     const page = await tested.open();
     const { window } = page;
+    // Chromium never asks for a page that nobody has touched.
+    await page.click("h1");
     let asked = 0;
     const stop = window.onClose(() => ++asked > 2);
     for (let time = 0; time < 2; time++) {
+      const answered = new Promise((resolve) => sessionOf(window).on("Page.javascriptDialogClosed", resolve));
       await sessionOf(window).send("Page.close");
-      await expect.poll(() => asked).toBe(time + 1);
-      expect(window.closed).toBe(false);
+      await answered;
+      expect([asked, window.closed]).toEqual([time + 1, false]);
     }
     for (const reload of [() => window.reload(), () => page.evaluate("location.reload()")]) {
       const loaded = next(window, "loaded");

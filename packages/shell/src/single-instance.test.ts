@@ -6,7 +6,8 @@ import { holdSingleInstance } from "./single-instance.ts";
 
 test("of several starts at once one holds the lock, and hears of the others", async () => {
   // Longer than a socket's path may be.
-  const dataDir = join(mkdtempSync(join(tmpdir(), "zova-lock-")), "a".repeat(120));
+  const parent = mkdtempSync(join(tmpdir(), "zova-lock-"));
+  const dataDir = join(parent, "a".repeat(120));
   const launches: string[] = [];
   const start = () => holdSingleInstance({ dataDir, onSecondLaunch: (_, cwd) => void launches.push(cwd) });
 
@@ -19,5 +20,5 @@ test("of several starts at once one holds the lock, and hears of the others", as
   const next = await start();
   expect(next).not.toBeNull();
   next!.release();
-  rmSync(dataDir, { recursive: true });
+  rmSync(parent, { recursive: true });
 });
