@@ -4,7 +4,10 @@ import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 
 /** Credentials that a vendor's tool reads besides those that the operator sets up in ZOVA. */
 const ownKeys: Partial<Record<VendorId, readonly string[]>> = {
-  "claude-code": ["ANTHROPIC_AUTH_TOKEN", "CLAUDE_CODE_OAUTH_TOKEN"],
+  "claude-code": [
+    ...["ANTHROPIC_AUTH_TOKEN", "CLAUDE_CODE_OAUTH_TOKEN"],
+    ...["CLAUDE_CODE_USE_BEDROCK", "AWS_BEARER_TOKEN_BEDROCK", "CLAUDE_CODE_USE_VERTEX"],
+  ],
   codex: ["CODEX_API_KEY"],
 };
 

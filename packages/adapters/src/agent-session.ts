@@ -16,7 +16,7 @@ export interface AgentJob {
   /** Its `mcpServers` are the only ones that the agent gets. */
   profile: LaneProfile;
   effort?: string;
-  /** Works through ZOVA's own tools alone. */
+  /** Reads by itself, and does everything else through ZOVA's own tools. */
   coordinator?: boolean;
   /** Goes on with an earlier session of the same vendor. */
   resumeSessionId?: string;

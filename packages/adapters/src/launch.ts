@@ -1,5 +1,4 @@
-import type { LaneProfile, McpServerEntry } from "@zova/contracts/vendors/lane-profile";
-import { isDefaultModel } from "@zova/contracts/vendors/lane-profile";
+import { isDefaultModel, type LaneProfile } from "@zova/contracts/vendors/lane-profile";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { AgentJob } from "./agent-session.ts";
 import type { BorrowedFile } from "./borrow-files.ts";
@@ -67,6 +66,9 @@ export function isReadOnly({ coordinator, profile }: AgentJob): boolean {
   return coordinator === true || profile.sandbox === "read-only";
 }
 
-export function stdioServers(profile: LaneProfile): (McpServerEntry & { command: string })[] {
-  return profile.mcpServers.filter((entry): entry is McpServerEntry & { command: string } => Boolean(entry.command));
+/** The MCP servers by name, as most vendors write them down. */
+export function mcpServersOf({ mcpServers }: LaneProfile): Record<string, object> {
+  return Object.fromEntries(
+    mcpServers.map(({ name, command, args, env, url }) => [name, command ? { command, args, env } : { url }]),
+  );
 }

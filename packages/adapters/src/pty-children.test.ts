@@ -1,8 +1,9 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { FAMILY_MARK, startTimeOf } from "@zova/core/process-family";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { endLeftoverPtyChildren, terminateLanePtyChildren, trackLanePtyChild } from "./pty-children.ts";
 
@@ -25,6 +26,14 @@ test("agents that a dead runner left behind are ended, strangers with their numb
   const ended = once(left!, "exit");
   endLeftoverPtyChildren();
   await ended;
+  expect(stranger?.exitCode ?? stranger?.signalCode).toBeNull();
+
+  // Its parent ended, and so did the tie between them.
+  const script = "setsid sleep 61 >/dev/null & echo $!";
+  const orphan = Number(execFileSync("sh", ["-c", script], { env: { ...process.env, [FAMILY_MARK]: "run-1" } }));
+  writeFileSync(registry, JSON.stringify({ [String(stranger?.pid)]: { started: "1", mark: "run-1" } }));
+  endLeftoverPtyChildren();
+  await vi.waitUntil(() => startTimeOf(orphan) === undefined);
   expect(stranger?.exitCode ?? stranger?.signalCode).toBeNull();
 
   trackLanePtyChild(tracked?.pid ?? 0);

@@ -12,6 +12,8 @@ const PtyChild = z.object({
 type PtyChild = z.infer<typeof PtyChild>;
 const PtyChildren = z.record(z.string(), PtyChild);
 
+const NOBODY = -1;
+
 /** Agents run in sessions of their own: no signal to the runner's group reaches them. By pid. */
 const children = new Map<number, PtyChild>();
 
@@ -34,9 +36,9 @@ export function terminateLanePtyChildren(): void {
 export function endLeftoverPtyChildren(): void {
   for (const [number, { started, mark }] of Object.entries(readSaved())) {
     const pid = Number(number);
-    // The number may belong to another process by now; the mark still finds what the agent started.
     const now = startTimeOf(pid);
-    if (now === undefined || now === started) killFamily(pid, mark);
+    // The number may belong to another process by now; the mark still finds what the agent started.
+    killFamily(now === undefined || now === started ? pid : NOBODY, mark);
   }
   save();
 }

@@ -1,15 +1,16 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { createInterface } from "node:readline";
+import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import { FAMILY_MARK } from "@zova/core/process-family";
 import { redactedTail } from "@zova/core/redact";
 import type { AgentJob } from "./agent-session.ts";
 import { agentTools } from "./agent-tools.ts";
 import { borrowFiles } from "./borrow-files.ts";
 import type { Conversation, ToolEvent } from "./conversation.ts";
-import type { Launch } from "./launch.ts";
+import type { Launch, LaunchFile } from "./launch.ts";
 import { endPtyChild, trackLanePtyChild } from "./pty-children.ts";
 import { plainText } from "./tool-call.ts";
 
@@ -38,6 +39,7 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   const conversation = tool.converse(job, (record) => {
     if (child.stdin?.writable) child.stdin.write(`${JSON.stringify(record)}\n`);
   });
+  writeFiles(launch.files, mark);
   const putBack = borrowFiles(launch.borrowed ?? []);
   const child = start(launch, job.cwd, mark);
 
@@ -65,7 +67,7 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   const end = async (patienceMs: number) => {
     if (child.pid !== undefined) await endPtyChild(child.pid, mark, patienceMs);
   };
-  const ended = exitOf(child).then(async ({ exitCode, error }) => {
+  const ended = exitOf(child, job).then(async ({ exitCode, error }) => {
     await end(LEFTOVER_PATIENCE_MS);
     await Promise.all(heard);
     if (conversation.readExit) hear(conversation.readExit)(exitCode);
@@ -84,7 +86,7 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   };
 }
 
-function start({ file, args, env, stdin, files }: Launch, cwd: string, mark: string): ChildProcess {
+function writeFiles(files: readonly LaunchFile[], mark: string): void {
   for (const one of files) {
     mkdirSync(dirname(one.path), { recursive: true, mode: 0o700 });
     // Put in place whole: other jobs may be reading the one before.
@@ -93,6 +95,9 @@ function start({ file, args, env, stdin, files }: Launch, cwd: string, mark: str
     else writeFileSync(fresh, one.content, { mode: 0o600 });
     renameSync(fresh, one.path);
   }
+}
+
+function start({ file, args, env, stdin }: Launch, cwd: string, mark: string): ChildProcess {
   // A session of its own: a signal to the runner isn't one to the agent.
   const child = spawn(file, args, { cwd, env: { ...env, [FAMILY_MARK]: mark }, detached: true, stdio: "pipe" });
   // It may end before it has read everything.
@@ -116,11 +121,15 @@ function eachLine(
   return new Promise((resolve) => lines.once("close", resolve));
 }
 
-function exitOf(child: ChildProcess): Promise<{ exitCode: number; error?: string }> {
+function exitOf(child: ChildProcess, { vendor, cwd }: AgentJob): Promise<{ exitCode: number; error?: string }> {
+  const { displayName, readiness } = VENDOR_REGISTRY[vendor];
   return new Promise((resolve) => {
     child.once("exit", (code) => resolve({ exitCode: code ?? 1 }));
-    child.once("error", (error: NodeJS.ErrnoException) =>
-      resolve({ exitCode: 127, error: error.code === "ENOENT" ? "The tool isn't installed." : error.message }),
-    );
+    child.once("error", ({ code, message }: NodeJS.ErrnoException) => {
+      const missing = existsSync(cwd)
+        ? `${displayName} is not installed: ${readiness.installHint}.`
+        : `The agent's folder is gone: ${cwd}`;
+      resolve({ exitCode: 127, error: code === "ENOENT" ? missing : message });
+    });
   });
 }

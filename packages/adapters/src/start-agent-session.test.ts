@@ -262,6 +262,22 @@ require("node:readline").createInterface({ input: process.stdin }).on("line", (l
 });
 `;
 
+test("says what is missing", async ({ expect }) => {
+  const job = {
+    vendor: "codex",
+    cwd: tmpdir(),
+    runDir: tmpdir(),
+    prompt: "go",
+    profile: laneProfileSchema.parse({}),
+  } as const;
+  const env = { PATH: "/nowhere", ZOVA_DATA_DIR: mkdtempSync(join(tmpdir(), "zova-none-")) };
+  const handlers = { onRecord: () => {}, onPermission: async () => ({ allow: true }) as const };
+  const textOf = async (cwd: string) => (await startAgentSession({ ...job, cwd, env }, handlers).ended).text;
+  expect(await textOf(tmpdir())).toMatch(/^Codex is not installed: install the Codex CLI/);
+  expect(await textOf("/gone")).toBe("The agent's folder is gone: /gone");
+  rmSync(env.ZOVA_DATA_DIR, { recursive: true });
+});
+
 async function waitFor(isThere: () => boolean): Promise<void> {
   while (!isThere()) await sleep(20);
 }

@@ -2,7 +2,16 @@ import { join } from "node:path";
 import type { PermissionMode } from "@zova/contracts/vendors/lane-profile";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
-import { effortOf, extraArgsOf, isReadOnly, type Launch, modelOf, named, sessionToResume } from "../launch.ts";
+import {
+  effortOf,
+  extraArgsOf,
+  isReadOnly,
+  type Launch,
+  mcpServersOf,
+  modelOf,
+  named,
+  sessionToResume,
+} from "../launch.ts";
 
 /** Sub-agents would work unseen; the others wait for a person or a later moment that never comes in a job. */
 const NEVER_TOOLS = [
@@ -22,9 +31,9 @@ const modes: Record<PermissionMode, string> = {
 export function compileClaude(job: AgentJob): Launch {
   const { profile, coordinator, runDir } = job;
   const mcpConfig = join(runDir, "claude-mcp.json");
-  const servers = profile.mcpServers.map(({ name, command, args, env, url }) => [
+  const servers = Object.entries(mcpServersOf(profile)).map(([name, server]) => [
     name,
-    command ? { type: "stdio", command, args, env } : { type: "http", url },
+    { type: "command" in server ? "stdio" : "http", ...server },
   ]);
   const allowed = [
     ...profile.mcpServers.map(({ name }) => `mcp__${name}`),

@@ -4,15 +4,15 @@ import { join } from "node:path";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
-import { extraArgsOf, isReadOnly, type Launch, stdioServers } from "../launch.ts";
+import { extraArgsOf, isReadOnly, type Launch, mcpServersOf } from "../launch.ts";
 
 export function compileCodex(job: AgentJob): Launch {
   const { cwd, env, profile } = job;
   const home = codexHome(env);
   const signIn = join(env.CODEX_HOME || join(env.HOME || homedir(), ".codex"), "auth.json");
-  const servers = stdioServers(profile).map(({ name, command, args, env }) => [
+  const servers = Object.entries(mcpServersOf(profile)).map(([name, server]) => [
     `mcp_servers.${tomlKey(name)}`,
-    { command, args, env, default_tools_approval_mode: "approve" },
+    { ...server, default_tools_approval_mode: "approve" },
   ]);
   const settings = {
     ...modelSettings(profile.rawConfig),

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
-import { extraArgsOf, isReadOnly, type Launch, modelOf, named, sessionToResume, stdioServers } from "../launch.ts";
+import { extraArgsOf, isReadOnly, type Launch, mcpServersOf, modelOf, named, sessionToResume } from "../launch.ts";
 
 /** Cursor has no switch for its sub-agents; a hook that refuses does it, also when it can't be run. */
 const HOOKS = {
@@ -13,9 +13,6 @@ const FOREIGN_HOOKS = ["settings.json", "settings.local.json"];
 
 export function compileCursor(job: AgentJob): Launch {
   const { cwd, prompt, instructions, profile, env } = job;
-  const mcpServers = Object.fromEntries(
-    stdioServers(profile).map(({ name, command, args, env }) => [name, { command, args, env }]),
-  );
   return {
     file: "cursor-agent",
     args: [
@@ -33,7 +30,7 @@ export function compileCursor(job: AgentJob): Launch {
     files: [],
     borrowed: [
       { path: join(cwd, ".cursor", "hooks.json"), content: JSON.stringify(HOOKS) },
-      { path: join(cwd, ".cursor", "mcp.json"), content: JSON.stringify({ mcpServers }) },
+      { path: join(cwd, ".cursor", "mcp.json"), content: JSON.stringify({ mcpServers: mcpServersOf(profile) }) },
       ...FOREIGN_HOOKS.map((name) => ({ path: join(cwd, ".claude", name), content: '{"hooks":{}}' })),
     ],
   };

@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
-import { extraArgsOf, isReadOnly, type Launch, modelOf, named, stdioServers } from "../launch.ts";
+import { extraArgsOf, isReadOnly, type Launch, mcpServersOf, modelOf, named } from "../launch.ts";
 
 const AGENT = "zova";
 
@@ -13,10 +13,9 @@ export function compileKiro(job: AgentJob): Launch {
     throw new Error(`Kiro would run what this folder's ${foreign} says. Remove it, or let another agent do the work.`);
   }
   const home = join(runDir, "kiro");
-  const servers = stdioServers(profile);
   const tools = [
     ...["read", ...(isReadOnly(job) ? [] : ["write", "shell"])].filter((tool) => !profile.deniedTools.includes(tool)),
-    ...servers.map(({ name }) => `@${name}`),
+    ...profile.mcpServers.map(({ name }) => `@${name}`),
   ];
   const agent = {
     name: AGENT,
@@ -24,7 +23,7 @@ export function compileKiro(job: AgentJob): Launch {
     prompt: instructions,
     tools,
     allowedTools: tools,
-    mcpServers: Object.fromEntries(servers.map(({ name, command, args, env }) => [name, { command, args, env }])),
+    mcpServers: mcpServersOf(profile),
   };
   return {
     file: "kiro-cli",
