@@ -6,6 +6,7 @@ import type { NavTarget } from "../controls/nav-icon.tsx";
 import { readStored } from "../storage.ts";
 import type { ModelResolution, VendorModelCatalog } from "../vendors/model-display.ts";
 import type { SubagentTab } from "../workspace/subagent-tabs.ts";
+import { readFoldedNotices } from "./notices.ts";
 
 export const SIDEBAR_KEY = "zova.sidebarOpen";
 export const ONBOARDED_KEY = "zova.onboarded";
@@ -93,7 +94,7 @@ export function initialAppState(): AppState {
     notice: null,
     sidebarNotice: null,
     archiveError: null,
-    foldedNoticeIds: [],
+    foldedNoticeIds: readFoldedNotices(),
     stoppingChatId: null,
     savingConsent: false,
     onboardingDismissed: readStored(ONBOARDED_KEY) === "1",

@@ -7,6 +7,7 @@ import type { RuntimeNotice } from "../notices/runtime-notice.ts";
 import { ApproveAllSwitch } from "../settings/approve-all-switch.tsx";
 import { approveAll } from "./decision-actions.ts";
 import { navigate } from "./navigation.ts";
+import { foldNotice } from "./notices.ts";
 import { runtimeNotices } from "./runtime-notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
@@ -25,7 +26,7 @@ export function CentreNotices({ desktop }: { desktop: DesktopState }) {
               key={notice.id}
               notice={notice}
               onAction={() => navigate(app, "settings")}
-              onFold={() => app.state.set({ foldedNoticeIds: [...folded, notice.id] })}
+              onFold={() => foldNotice(app, notice.id, true)}
             />
           ))}
         </section>

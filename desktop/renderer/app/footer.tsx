@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { StatusBar } from "../health/status-bar.tsx";
 import { navigate } from "./navigation.ts";
+import { foldNotice } from "./notices.ts";
 import { runtimeNotices } from "./runtime-notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
@@ -20,7 +21,7 @@ export function Footer({ desktop }: { desktop: DesktopState }) {
       onOpenGates={openControl}
       onOpenSettings={openSettings}
       onNoticeAction={openSettings}
-      onRestoreNotice={(id) => app.state.set({ foldedNoticeIds: folded.filter((one) => one !== id) })}
+      onRestoreNotice={(id) => foldNotice(app, id, false)}
     />
   );
 }
