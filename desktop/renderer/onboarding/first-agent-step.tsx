@@ -37,7 +37,7 @@ function AgentEntry({ vendor, row }: { vendor: VendorId; row: VendorReadiness | 
         <h3>
           {displayName} <small>{detection(row)}</small>
         </h3>
-        {row && <p>{row.installed || !row.fixHint ? vendorOnboardingStep(row).guidance : row.fixHint}</p>}
+        {row && <p>{vendorOnboardingStep(row).guidance}</p>}
         {commands.map(
           ({ kind, title, command }) =>
             command && (

@@ -2,6 +2,7 @@ import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-rea
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { Button } from "../controls/button.tsx";
 import { IconWarning } from "../controls/icons.tsx";
+import { InlineCode } from "../controls/inline-code.tsx";
 import "./provider-readiness-notice.css";
 
 export interface ProviderReadinessNoticeProps {
@@ -21,7 +22,9 @@ export function ProviderReadinessNotice(props: ProviderReadinessNoticeProps) {
       <div className="provider-notice__text">
         <strong>{issue.blocking ? `${issue.label} needs setup` : `${issue.label} readiness is unverified`}</strong>
         <p>{issue.detail}</p>
-        <p>{issue.fixHint}</p>
+        <p className="provider-notice__hint">
+          <InlineCode text={issue.fixHint} />
+        </p>
         {refreshError && <p className="provider-notice__error">{refreshError}</p>}
       </div>
       <div className="provider-notice__actions">
