@@ -29,7 +29,7 @@ test("agents that a dead runner left behind are ended, strangers with their numb
   expect(stranger?.exitCode ?? stranger?.signalCode).toBeNull();
 
   // Its parent ended, and so did the tie between them.
-  const script = "setsid sleep 61 >/dev/null & echo $!";
+  const script = "setsid sleep 61 >/dev/null 2>&1 & echo $!";
   const orphan = Number(execFileSync("sh", ["-c", script], { env: { ...process.env, [FAMILY_MARK]: "run-1" } }));
   writeFileSync(registry, JSON.stringify({ [String(stranger?.pid)]: { started: "1", mark: "run-1" } }));
   endLeftoverPtyChildren();
