@@ -8,13 +8,6 @@ import { refreshTray } from "./tray.ts";
 
 const LOCK_WATCH_MS = 5000;
 
-/** A client for where the brain is by the settings; it finds a brain that moved by itself. */
-export function createClient({ settings, coordMoves }: Pick<Desktop, "settings" | "coordMoves">): ZovaApiClient {
-  const { apiBase, apiToken } = settings.profile;
-  const token = apiToken ?? process.env.ZOVA_API_TOKEN;
-  return new ZovaApiClient(apiBase, fetch, token, undefined, coordMoves.rebaseFromLockfile);
-}
-
 /** Starts or adopts the brain and follows it from then on. Without one the desktop runs on and tells why. */
 export async function startBrain(desktop: Desktop): Promise<void> {
   const { dataDir, appVersion, coordMoves, debug, recordEvent } = desktop;
@@ -65,7 +58,7 @@ function takeFirstCoords(desktop: Desktop, { base, token, agentToken }: BrainCoo
   // An address that the operator typed stays, and so do the tokens that belong to it.
   if (settings.profile.apiBaseExplicit) return;
   settings.change({ apiBase: base, ...(token && { apiToken: token }), ...(agentToken && { agentToken }) });
-  desktop.client = createClient(desktop);
+  desktop.reconnect();
 }
 
 function watchLock({ coordMoves }: Desktop): void {

@@ -33,6 +33,8 @@ export interface Desktop {
   readonly attention: (input: OsAttentionInput) => void;
 
   client: ZovaApiClient;
+  /** Makes the client anew, for where the brain is by the settings. */
+  reconnect(): void;
   readonly coordMoves: ReturnType<typeof createBrainCoordMoves>;
   readonly consent: StandingConsent;
   readonly readiness: ReadinessCache<FleetReadinessReport>;

@@ -1,3 +1,4 @@
+import { ZovaApiClient } from "@zova/client/api-client";
 import { githubIdentityGateRequired } from "@zova/client/github-identity-gate";
 import type { Shell } from "@zova/shell/shell";
 import { createApprovalNotifier } from "../lib/approvals-monitor.ts";
@@ -12,7 +13,7 @@ import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
 import type { SettingsStore } from "../lib/settings-store.ts";
 import { createStandingConsent } from "../lib/standing-consent.ts";
 import { FLEET_VENDORS } from "../shared/fleet.ts";
-import { createClient, syncGitHubCredential } from "./brain-link.ts";
+import { syncGitHubCredential } from "./brain-link.ts";
 import { firstBrainNews, NO_BRAIN_NEWS } from "./brain-news.ts";
 import type { Desktop } from "./context.ts";
 import { focusedChatId, focusMainWindow, openApprovalReview } from "./main-window.ts";
@@ -42,7 +43,7 @@ export function createDesktop(start: {
     },
     takeSettings(profile) {
       settings.change(profile);
-      desktop.client = createClient(desktop);
+      desktop.reconnect();
     },
     dropConsent: () => desktop.consent.forget(),
     persistUserSettingsBestEffort: settings.saveBestEffort,
@@ -52,6 +53,15 @@ export function createDesktop(start: {
     restartMonitors: () => restartMonitors(desktop),
     restartRunnerForEnvPreference: (why) => restartRunnerForEnvPreference(desktop, why),
   });
+  // While the brain starts, its address is a guess: whoever listens there must not get the token.
+  const askBrain: typeof fetch = async (...request) => {
+    if (desktop.brainNews.boot && !settings.profile.apiBaseExplicit) throw new Error("The brain is starting.");
+    return fetch(...request);
+  };
+  const createClient = () => {
+    const { apiBase, apiToken = process.env.ZOVA_API_TOKEN } = settings.profile;
+    return new ZovaApiClient(apiBase, askBrain, apiToken, undefined, coordMoves.rebaseFromLockfile);
+  };
 
   const desktop: Desktop = {
     dataDir,
@@ -79,7 +89,10 @@ export function createDesktop(start: {
     }),
     readiness,
     coordMoves,
-    client: createClient({ settings, coordMoves }),
+    client: createClient(),
+    reconnect() {
+      desktop.client = createClient();
+    },
     consent: createStandingConsent({
       client: () => desktop.client,
       hasLegacyFlag: () => settings.profile.legacyFullAuto === true,

@@ -84,7 +84,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
     expect(await first.exitCode).toBe(0);
 
     const brain = readLockfile(dataDir)!.pid;
-    expect(runningHere()).toEqual([brain]);
+    await expect.poll(runningHere).toEqual([brain]);
 
     const third = start();
     page = await openPage();
@@ -92,7 +92,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
     expect(third.output()).toContain("adopted running brain");
     third.child.kill("SIGTERM");
     expect(await third.exitCode).toBe(0);
-    expect(runningHere()).toEqual([brain]);
+    await expect.poll(runningHere).toEqual([brain]);
   }, 60_000);
 
   test("a stop ends the brain as well, once the person said so", async () => {
@@ -113,7 +113,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
     await pressFirstButton(page);
     await expect.poll(() => exit.mock.calls.length, { timeout: 15_000 }).toBe(1);
     expect(isProcessAlive(brain)).toBe(false);
-    expect(runningHere()).toEqual([]);
+    await expect.poll(runningHere).toEqual([]);
   }, 60_000);
 });
 

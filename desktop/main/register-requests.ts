@@ -2,7 +2,6 @@ import { registerDeskAppearanceIpc } from "../lib/desk-appearance.ts";
 import { installGitHubIpcGate, registerContinueWithoutSignIn } from "../lib/github-gate.ts";
 import { createRequestHandlers } from "../lib/request-handlers.ts";
 import { registerSettingsRequests } from "../lib/settings-ipc.ts";
-import { createClient } from "./brain-link.ts";
 import { registerChatRequests } from "./chat-requests.ts";
 import { collectState } from "./collect-state.ts";
 import type { Desktop } from "./context.ts";
@@ -28,7 +27,7 @@ export function registerRequests(desktop: Desktop): void {
     recordEvent,
     collectState: () => collectState(desktop),
     reconnect() {
-      desktop.client = createClient(desktop);
+      desktop.reconnect();
       restartMonitors(desktop);
       void restartRunner(desktop);
     },
