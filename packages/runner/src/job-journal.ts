@@ -32,7 +32,7 @@ export function createJournal({ client, job, ask, clean, onRefused }: JournalOpt
 
   return {
     /** Answers a promise when the agent has to wait for the brain. */
-    note(record: AgentRecord): Promise<void> | undefined {
+    note(record: AgentRecord | ChunkRecord): Promise<void> | undefined {
       if (record.kind === "model" || record.kind === "usage") return undefined;
       if (record.kind === "session") return void progress.tell({ vendorSessionId: record.sessionId });
       if (record.kind === "activity") progress.tell({ currentActivity: clean(record.content).slice(0, 200) });

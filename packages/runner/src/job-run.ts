@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import type { AgentOutcome, AgentSession, StartAgentSession } from "@zova/adapters/agent-session";
+import { agentEnvironment } from "@zova/adapters/agent-environment";
+import type { AgentOutcome, StartAgentSession } from "@zova/adapters/agent-session";
 import type { ZovaApiClient } from "@zova/client";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobReport } from "@zova/contracts/jobs/job-report";
@@ -10,10 +11,12 @@ import { askPermission } from "./ask-permission.ts";
 import { watchJob } from "./control.ts";
 import { followUpPrompt } from "./follow-up-prompt.ts";
 import { createJournal } from "./job-journal.ts";
-import { jobProfile } from "./job-profile.ts";
+import { jobProfile, withOwnTools } from "./job-profile.ts";
 import { seatAgent } from "./job-seat.ts";
-import { createSteering, type FollowUp } from "./steering.ts";
+import { runLoop } from "./run-loop.ts";
+import { createSteering, type StartRun } from "./steering.ts";
 import { untilAnswered } from "./until-answered.ts";
+import { openWorkspace } from "./workspace.ts";
 
 const RESULT_MAX = 65_536;
 
@@ -21,10 +24,10 @@ const RESULT_MAX = 65_536;
 export interface JobHost {
   client: ZovaApiClient;
   apiBase: string;
+  dataDir: string;
   /** The runner's; an agent gets only what it needs of it. */
   env: NodeJS.ProcessEnv;
   startSession: StartAgentSession;
-  dataDir: string;
   /** Takes the secrets out of what an agent says. */
   clean(text: string): string;
   output(line: string): void;
@@ -59,7 +62,7 @@ async function carryOut(assignment: JobAssignment, host: JobHost, stopping: Abor
   const journal = createJournal({ client, job, ask, clean, onRefused: () => stopping.abort() });
 
   output(`▶ ${job.vendor} · ${job.kind} · job ${job.id}`);
-  const report = await runAgent(assignment, host, { journal, ask, stopping }).catch(failureOf);
+  const report = await work({ assignment, host, journal, ask, stopping }).catch(failureOf);
   await journal.end();
   try {
     await ask(() => client.finishDispatchJob(job.id, { ...report, result: clean(report.result) }));
@@ -69,44 +72,79 @@ async function carryOut(assignment: JobAssignment, host: JobHost, stopping: Abor
   output(`■ job ${shortId} → ${report.status}`);
 }
 
-interface JobTools {
+interface Work {
+  assignment: JobAssignment;
+  host: JobHost;
   journal: ReturnType<typeof createJournal>;
   ask<Answer>(call: () => Promise<Answer>): Promise<Answer>;
   stopping: AbortController;
 }
 
-async function runAgent(assignment: JobAssignment, host: JobHost, tools: JobTools): Promise<JobReport> {
-  const { job } = assignment;
+/** Follows what is wanted of the job while its agent works. */
+async function work(job: Work): Promise<JobReport> {
+  const { assignment, host, ask, stopping } = job;
   const { client } = host;
-  const { journal, ask, stopping } = tools;
-  const cwd = job.workspacePath;
-  if (!cwd) throw new Error("The job has no folder to work in.");
-  const runDir = join(runsDirOf(host), job.id);
+  const { id } = assignment.job;
+  const steering = createSteering({
+    stopped: stopping.signal,
+    readIntents: async () => (await ask(() => client.listControlIntents(id))).intents,
+    acknowledge: (intent, ack) => ask(() => client.ackControlIntent(id, intent.id, ack)),
+  });
+  let isOver = false;
+  const stop = () => stopping.abort();
+  watchJob({ client, jobId: id, ask, onStop: stop, onIntents: steering.takeIntents, isOver: () => isOver }).catch(stop);
+  const runDir = join(runsDirOf(host), id);
   mkdirSync(runDir, { recursive: true, mode: 0o700 });
+  try {
+    return await runAgent(job, steering.runToEnd, runDir);
+  } finally {
+    isOver = true;
+    rmSync(runDir, { recursive: true, force: true });
+  }
+}
+
+type RunToEnd = ReturnType<typeof createSteering>["runToEnd"];
+
+async function runAgent(work: Work, runToEnd: RunToEnd, runDir: string): Promise<JobReport> {
+  const { assignment, host, journal, ask, stopping } = work;
+  const { job, loop, harness } = assignment;
+  const { client } = host;
+  const isCoordinator = job.capabilityMode === "orchestrator";
+  const profile = jobProfile(assignment);
+  const workspace = await openWorkspace({
+    client,
+    job,
+    writes: !isCoordinator && profile.sandbox !== "read-only",
+    ask,
+    onStage: (progress) => journal.note({ kind: "checkout.stage", content: JSON.stringify(progress) }),
+  });
+  const { cwd } = workspace;
 
   // Told before it is done: a job whose agent may have begun is never run again by itself.
-  const { interruptRequested, deadlineAt } = await ask(() =>
-    client.reportJobProgress(job.id, { executionPath: cwd, launched: true }),
-  );
+  const launch = { executionPath: cwd, launched: true } as const;
+  const { interruptRequested, deadlineAt } = await ask(() => client.reportJobProgress(job.id, launch));
   if (interruptRequested || stopping.signal.aborted) {
     if (Date.parse(deadlineAt) <= Date.now()) return interrupted(preLaunchInterrupts.deadline);
     return interrupted(interruptRequested ? "Stopped before the agent started." : preLaunchInterrupts.beforeLaunch);
   }
 
-  const profile = jobProfile(assignment, seatAgent(assignment, runDir, host));
+  const vendor = VendorId.parse(job.vendor);
   let sessionId = assignment.resumeSessionId ?? undefined;
-  const run = (followUp?: FollowUp): AgentSession =>
+  const agent = {
+    vendor,
+    cwd,
+    runDir,
+    profile: withOwnTools(profile, seatAgent(assignment, runDir, host)),
+    coordinator: isCoordinator,
+    env: host.env,
+    ...(job.effort && { effort: job.effort }),
+  };
+  const run: StartRun = (followUp) =>
     host.startSession(
       {
-        vendor: VendorId.parse(job.vendor),
-        cwd,
-        runDir,
+        ...agent,
         prompt: followUp ? followUpPrompt(job.brief, followUp, sessionId !== undefined) : job.brief,
-        profile,
-        ...(job.effort && { effort: job.effort }),
-        coordinator: job.capabilityMode === "orchestrator",
         ...(sessionId && { resumeSessionId: sessionId }),
-        env: host.env,
       },
       {
         onRecord(record) {
@@ -116,33 +154,22 @@ async function runAgent(assignment: JobAssignment, host: JobHost, tools: JobTool
         onPermission: (request, signal) => askPermission({ client, jobId: job.id, ask, request, signal }),
       },
     );
-
-  const steering = createSteering({
-    run,
-    stopped: stopping.signal,
-    readIntents: async () => (await ask(() => client.listControlIntents(job.id))).intents,
-    acknowledge: (intent, ack) => ask(() => client.ackControlIntent(job.id, intent.id, ack)),
-  });
-  let isOver = false;
-  void watchJob({
-    client,
-    jobId: job.id,
-    ask,
-    onStop: () => stopping.abort(),
-    onIntents: steering.takeIntents,
-    isOver: () => isOver,
-  }).catch(() => stopping.abort());
-  try {
-    return reportOf(await steering.runToEnd());
-  } finally {
-    isOver = true;
-    rmSync(runDir, { recursive: true, force: true });
-  }
+  const outcome = loop
+    ? await runLoop({
+        checks: harness?.checks ?? [],
+        cwd,
+        env: agentEnvironment(vendor, host.env),
+        work: (followUp) => runToEnd(run, followUp),
+        record: (iteration) => ask(() => client.recordLoopIteration(job.id, iteration)),
+        stopped: stopping.signal,
+      })
+    : await runToEnd(run);
+  await workspace.close();
+  return reportOf(outcome);
 }
 
 function reportOf({ status, exitCode, text, quota }: AgentOutcome): JobReport {
-  const limit = quota && { quota };
-  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: limit ? "quota" : null, ...limit };
+  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: quota ? "quota" : null };
 }
 
 function interrupted(result: string): JobReport {

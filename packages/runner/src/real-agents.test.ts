@@ -8,7 +8,7 @@ import { type ModelTurn, startModelService } from "@zova/adapters/testing/model-
 import { startTestBrain } from "@zova/backend/testing";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
-import { describe, type TestContext, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
 import { startTestRunner } from "./testing/test-runner.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
@@ -19,12 +19,24 @@ const tools: { tool: AgentTool; vendor: VendorId; shellTool: string }[] = [
   { tool: "opencode", vendor: "opencode", shellTool: "bash" },
 ];
 
+let worktrees: string;
+beforeAll(() => {
+  worktrees = mkdtempSync(join(tmpdir(), "zova-worktrees-"));
+  vi.stubEnv("ZOVA_DATA_DIR", worktrees);
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(worktrees, { recursive: true, force: true });
+});
+
 async function begin({ onTestFinished }: TestContext, { tool, vendor }: (typeof tools)[number], script: ModelTurn[]) {
   // Codex warns of a home in the system's temporary folder.
   const home = mkdtempSync(join(tool === "codex" ? dirname(agentTool(tool)!) : tmpdir(), "zova-real-"));
   const service = await startModelService(script);
   const brain = await startTestBrain();
-  execFileSync("git", ["init", "-q", brain.workspace]);
+  const git = (...args: string[]) => execFileSync("git", ["-C", brain.workspace, ...args]);
+  git("init", "-q");
+  git("-c", "user.name=me", "-c", "user.email=me@here", "commit", "-q", "--allow-empty", "-m", "Begin");
   const runner = await startTestRunner(brain, environmentFor(tool, service.port, home));
   onTestFinished(async () => {
     await runner.stop();
@@ -72,12 +84,16 @@ for (const one of tools) {
       if (one.tool === "claude") await decide("approved");
       await hear(`${one.shellTool} completed`);
       await operator.steerDispatchJob(id, "tidy up too");
-      expect(await end()).toMatchObject({ status: "done", exitCode: 0 });
-      expect(readFileSync(join(workspace, "f"), "utf8")).toBe("hi\n");
+      const job = await end();
+      expect(job).toMatchObject({ status: "done", exitCode: 0 });
+      expect(readFileSync(join(job.executionPath ?? "", "f"), "utf8")).toBe("hi\n");
+      expect(existsSync(join(workspace, "f")), "in the operator's own files").toBe(false);
       const { shellTool } = one;
       const steps = ["Writing it.", `${shellTool} started`, `${shellTool} completed`, "[you] tidy up too"];
-      const said = await read();
-      expect(said.filter((content) => steps.includes(content))).toEqual(steps);
+      const said = (await read()).join("");
+      const places = steps.map((step) => said.indexOf(step));
+      expect(Math.min(...places)).toBeGreaterThanOrEqual(0);
+      expect(places).toEqual(places.toSorted((a, b) => a - b));
       expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("tidy up too");
     });
   });
@@ -87,17 +103,15 @@ const [claude] = tools as [(typeof tools)[number]];
 describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_000 }, () => {
   test("asks the operator, and does without what he refuses", async (context) => {
     const { expect } = context;
-    const { workspace, decide, read, end } = await begin(context, claude, [
-      { shell: "touch forbidden" },
-      { text: "Then not." },
-    ]);
+    const { decide, read, end } = await begin(context, claude, [{ shell: "touch forbidden" }, { text: "Then not." }]);
     expect(await decide("rejected")).toMatchObject({
       kind: "command",
       toolName: "Bash",
       evidence: { details: { command: "touch forbidden" } },
     });
-    expect(await end()).toMatchObject({ status: "done", result: "Then not." });
-    expect(existsSync(join(workspace, "forbidden"))).toBe(false);
+    const job = await end();
+    expect(job).toMatchObject({ status: "done", result: "Then not." });
+    expect(existsSync(join(job.executionPath ?? "", "forbidden"))).toBe(false);
     expect((await read()).join("\n")).toContain("ZOVA denied: The operator refused this.\nBash denied");
   });
 

@@ -1,7 +1,7 @@
-import type { AgentOutcome, AgentSession } from "@zova/adapters/agent-session";
+import type { AgentOutcome } from "@zova/adapters/agent-session";
 import type { AgentControlIntent, AgentControlRequest } from "@zova/contracts/control/agent-control";
 import { expect, test, vi } from "vitest";
-import { createSteering } from "./steering.ts";
+import { createSteering, type StartRun } from "./steering.ts";
 
 /** An agent that gets each message or, when it is deaf, gets it too late. */
 function start({ deaf = false } = {}) {
@@ -9,22 +9,22 @@ function start({ deaf = false } = {}) {
   const intents: AgentControlIntent[] = [];
   const acks: string[] = [];
   const stopping = new AbortController();
+  const run: StartRun = (followUp) => {
+    const heard: string[] = [];
+    let end: (outcome: AgentOutcome) => void = () => {};
+    const ended = new Promise<AgentOutcome>((resolve) => {
+      end = resolve;
+    });
+    const finish = (status: AgentOutcome["status"] = "done") => end({ status, exitCode: 0, text: status });
+    runs.push({ followUp: followUp?.message, heard, end: finish });
+    return {
+      pid: 1,
+      ended,
+      send: async (text) => !deaf && heard.push(text) > 0,
+      interrupt: () => finish("interrupted"),
+    };
+  };
   const steering = createSteering({
-    run(followUp): AgentSession {
-      const heard: string[] = [];
-      let end: (outcome: AgentOutcome) => void = () => {};
-      const ended = new Promise<AgentOutcome>((resolve) => {
-        end = resolve;
-      });
-      const finish = (status: AgentOutcome["status"] = "done") => end({ status, exitCode: 0, text: status });
-      runs.push({ followUp: followUp?.message, heard, end: finish });
-      return {
-        pid: 1,
-        ended,
-        send: async (text) => !deaf && heard.push(text) > 0,
-        interrupt: () => finish("interrupted"),
-      };
-    },
     readIntents: async () => intents,
     acknowledge: async ({ id }, { state }) => acks.push(`${id} ${state}`),
     stopped: stopping.signal,
@@ -33,7 +33,7 @@ function start({ deaf = false } = {}) {
     intents.push({ id: `${intents.length + 1}`, payload } as AgentControlIntent);
     await steering.takeIntents();
   };
-  return { runs, acks, stopping, steering, ask, outcome: steering.runToEnd() };
+  return { runs, acks, stopping, steering, ask, outcome: steering.runToEnd(run) };
 }
 
 test("a working agent hears a message once", async () => {

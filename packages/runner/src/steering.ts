@@ -6,8 +6,6 @@ import {
 } from "@zova/contracts/control/agent-control";
 
 interface SteeringOptions {
-  /** Begins a run of the agent: the job's first one, or one that goes on after another. */
-  run(followUp?: FollowUp): AgentSession;
   readIntents(): Promise<AgentControlIntent[]>;
   acknowledge(intent: AgentControlIntent, ack: AgentControlAck): Promise<unknown>;
   /** Given when the job has to end. */
@@ -20,13 +18,16 @@ export interface FollowUp {
   before: AgentOutcome;
 }
 
+/** Begins a run of the agent: the job's first one, or one that goes on after another. */
+export type StartRun = (followUp?: FollowUp) => AgentSession;
+
 const GO_ON = "Go on with your work where you stopped.";
 
 /**
  * Runs an agent through a whole job. What it is told reaches it while it works; what comes too late for one run
  * begins the next, so that no word is lost.
  */
-export function createSteering({ run, readIntents, acknowledge, stopped }: SteeringOptions) {
+export function createSteering({ readIntents, acknowledge, stopped }: SteeringOptions) {
   const seen = new Set<string>();
   let late: { intent: AgentControlIntent; text: string }[] = [];
   let session: AgentSession | undefined;
@@ -70,8 +71,8 @@ export function createSteering({ run, readIntents, acknowledge, stopped }: Steer
     for (const intent of fresh) void carryOut(intent).catch(() => {});
   }
 
-  async function runToEnd(): Promise<AgentOutcome> {
-    for (let followUp: FollowUp | undefined; ; ) {
+  async function runToEnd(run: StartRun, first?: FollowUp): Promise<AgentOutcome> {
+    for (let followUp = first; ; ) {
       session = run(followUp);
       const before = await session.ended;
       session = undefined;
