@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import type { ZovaBridge } from "../../shared/requests.ts";
+import { readStream } from "../selected-chat.ts";
 import { approval, chat, job, offlineState, onlineState } from "../testing/desktop-fixtures.ts";
 import { conversationOf } from "./app-state.ts";
 import { archiveChat, startChat, stopSummary } from "./chat-actions.ts";
@@ -30,6 +31,7 @@ beforeEach(async () => {
   await vi.advanceTimersByTimeAsync(0);
   return () => {
     end();
+    vi.unstubAllGlobals();
     vi.useRealTimers();
   };
 });
@@ -66,6 +68,20 @@ describe("a chat", () => {
     desktop = onlineState({ chats: [chat("c"), chat("a"), chat("b")] });
     await poll();
     expect(state().chatId).toBe("a");
+  });
+
+  it("that was just chosen is read once the main process works on it", async () => {
+    const streams = vi.fn(async () => []);
+    vi.stubGlobal("window", { zova: { streams } });
+    let taken = () => {};
+    zova.selectChat = () => new Promise<void>((resolve) => (taken = resolve));
+    showChat(app, "b");
+    const read = readStream({ taskId: "b" });
+    await vi.advanceTimersByTimeAsync(100);
+    expect(streams).not.toHaveBeenCalled();
+    taken();
+    await read;
+    expect(streams).toHaveBeenCalledWith({ taskId: "b" });
   });
 
   it("that is new shows at once, before the desktop lists it", async () => {

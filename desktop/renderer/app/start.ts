@@ -1,3 +1,4 @@
+import { selectChat } from "../selected-chat.ts";
 import type { AppState } from "./app-state.ts";
 import type { App } from "./create-app.ts";
 import { reviewApproval } from "./decision-actions.ts";
@@ -34,7 +35,7 @@ function tellShownChat({ zova, state }: App): () => void {
     if (!desktop?.online || chatId === told) return;
     if (refused?.desktop === desktop && refused.chatId === chatId) return;
     told = chatId;
-    zova.selectChat(chatId).catch(() => {
+    selectChat(zova, chatId).catch(() => {
       if (told !== chatId) return;
       told = undefined;
       refused = { desktop, chatId };

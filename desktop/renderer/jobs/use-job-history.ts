@@ -4,6 +4,7 @@ import { emptyHistory, reduceChunks } from "../chat/chat-history.ts";
 import { startStreamPoller } from "../chat/stream-poller.ts";
 import { streamLagLabel } from "../chat/stream-window.ts";
 import { useStreamWindow } from "../chat/use-stream-window.ts";
+import { readStream } from "../selected-chat.ts";
 
 const POLL_MS = 1000;
 
@@ -11,8 +12,8 @@ const POLL_MS = 1000;
 export function useJobHistory(jobId: string) {
   const [history, setHistory] = useState(emptyHistory);
   const { window: stream, view } = useStreamWindow<StreamChunk>(jobId, {
-    fetch: (query) => window.zova.streams({ runId: jobId, ...query }),
-    probeNewestSeq: async () => (await window.zova.streams({ runId: jobId, latest: true, limit: 1 }))[0]?.seq ?? null,
+    fetch: (query) => readStream({ runId: jobId, ...query }),
+    probeNewestSeq: async () => (await readStream({ runId: jobId, latest: true, limit: 1 }))[0]?.seq ?? null,
     retain: 0,
   });
   useEffect(
