@@ -5,6 +5,7 @@ import type { ObjectiveLoopStatus } from "../../shared/objective-loop.ts";
 import { Button } from "../controls/button.tsx";
 import { IconSend, IconStop } from "../controls/icons.tsx";
 import { isComposing, isEscape } from "../controls/keyboard.ts";
+import { shortcut } from "../navigation/shortcut-catalog.ts";
 import { ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
 import { AgentConfigMenu, type AgentConfigMenuProps } from "./agent-config-menu.tsx";
 import { type CloudTarget, type DispatchPlace, DispatchTarget, isCloudAvailable } from "./dispatch-target.tsx";
@@ -213,10 +214,11 @@ export function Composer(props: ComposerViewProps) {
 }
 
 function hintOf(running: boolean, blocked: boolean): string {
-  if (running) return "Turn running — Enter queues · Send now steers the root job · Esc stops · ⌘K commands";
+  const commands = `${shortcut("palette.open").keys[0]} commands`;
+  if (running) return `Turn running — Enter queues · Send now steers the root job · Esc stops · ${commands}`;
   return blocked
     ? "Fix the blocker above to send."
-    : "Enter to send · Shift+Enter for a new line · ⌘K commands · /model <id>";
+    : `Enter to send · Shift+Enter for a new line · ${commands} · /model <id>`;
 }
 
 /** Takes the given draft once, and answers its note. */

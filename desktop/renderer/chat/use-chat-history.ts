@@ -1,5 +1,6 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { useEffect, useRef, useState } from "react";
+import { readStream } from "../selected-chat.ts";
 import { emptyHistory, reduceChunks, settledHistoryChunks } from "./chat-history.ts";
 import { STREAM_POLL_DRAIN_MS, startStreamPoller } from "./stream-poller.ts";
 import { streamLagLabel } from "./stream-window.ts";
@@ -28,8 +29,8 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
   });
 
   const { window: stream, view } = useStreamWindow<StreamChunk>(chatId, {
-    fetch: (query) => window.zova.streams({ taskId: chatId, ...query }),
-    probeNewestSeq: async () => (await window.zova.streams({ taskId: chatId, latest: true, limit: 1 }))[0]?.seq ?? null,
+    fetch: (query) => readStream({ taskId: chatId, ...query }),
+    probeNewestSeq: async () => (await readStream({ taskId: chatId, latest: true, limit: 1 }))[0]?.seq ?? null,
     retain: 0,
   });
 
