@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { AgentPermissionAnswer, AgentPermissionRequest } from "@zova/adapters/agent-session";
 import type { ZovaApiClient } from "@zova/client";
-import { isRefusal } from "./until-answered.ts";
+import { isRefusal } from "@zova/client/until-answered";
 
 const WAIT_MS = 25_000;
 

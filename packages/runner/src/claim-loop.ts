@@ -1,7 +1,7 @@
+import { untilAnswered } from "@zova/client/until-answered";
 import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { type JobHost, type RunningJob, runJob } from "./job-run.ts";
-import { untilAnswered } from "./until-answered.ts";
 
 const MOST_JOBS = 12;
 

@@ -4,7 +4,8 @@ import { startAgentSession } from "@zova/adapters/start-agent-session";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { redact } from "@zova/core/redact";
 import { claimJobs } from "./claim-loop.ts";
-import { type JobHost, type RunningJob, runsDirOf } from "./job-run.ts";
+import type { JobHost, RunningJob } from "./job-run.ts";
+import { runsDirOf } from "./run-agent.ts";
 import type { RunnerHostOptions } from "./runner-host-options.ts";
 
 /** Agents that were asked to end and still run then are ended the hard way. */

@@ -1,20 +1,11 @@
 import { existsSync } from "node:fs";
 import { join, relative } from "node:path";
-import type { ZovaApiClient } from "@zova/client";
 import type { CheckoutStageProgress } from "@zova/contracts/jobs/checkout-stage";
-import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { WorkspaceDisclosure } from "@zova/contracts/work/checkout";
 import { git } from "@zova/core/git";
 import { addTaskWorktree, taskWorktreeCandidates } from "@zova/core/task-worktree";
-
-interface WorkspaceOptions {
-  client: ZovaApiClient;
-  job: DispatchJob;
-  /** Only who writes needs a working tree of its own. */
-  writes: boolean;
-  ask<Answer>(call: () => Promise<Answer>): Promise<Answer>;
-  onStage(progress: CheckoutStageProgress): void;
-}
+import { jobProfile } from "./job-profile.ts";
+import type { JobWork } from "./job-run.ts";
 
 export interface Workspace {
   cwd: string;
@@ -22,26 +13,31 @@ export interface Workspace {
   close(): Promise<void>;
 }
 
-/** The folder that a job works in: writers get their task's own worktree, so that nobody works in the operator's files. */
-export async function openWorkspace({ client, job, writes, ask, onStage }: WorkspaceOptions): Promise<Workspace> {
+/** The folder that a job works in. Writers get their task's own worktree, so that nobody works in the operator's files. */
+export async function openWorkspace(work: JobWork): Promise<Workspace> {
+  const { job } = work.assignment;
   const folder = job.workspacePath;
   if (!folder) throw new Error("The job has no folder to work in.");
+  const asItIs = { cwd: folder, close: async () => {} };
+  if (job.capabilityMode === "orchestrator") return asItIs;
   const repository = await repositoryOf(folder);
-  if (!repository) return { cwd: folder, close: async () => {} };
+  if (!repository) return asItIs;
   const within = relative(repository, folder);
-  const tree = taskWorktreeCandidates(repository, job.taskId).find(existsSync);
-  if (!writes) return { cwd: tree ? join(tree, within) : folder, close: async () => {} };
+  const tree = taskWorktreeCandidates(repository, job.taskId).find((path) => existsSync(join(path, ".git")));
+  const reads = jobProfile(work.assignment).sandbox === "read-only";
+  if (reads) return tree ? { ...asItIs, cwd: join(tree, within) } : asItIs;
 
-  const { checkout } = await ask(() => client.acquireCheckout(job.id));
-  const path = tree ?? (await makeWorktree(repository, job.taskId, onStage));
-  const disclosure = await disclosureOf(path, repository);
-  const { generation } = checkout;
-  await ask(() => client.materializeCheckout(job.id, { generation, materializedPath: path, disclosure }));
+  const { ask, host } = work;
+  const { checkout } = await ask(() => host.client.acquireCheckout(job.id));
+  const materializedPath = tree ?? (await makeWorktree(repository, work));
+  const made = { generation: checkout.generation, materializedPath };
+  const disclosure = await disclosureOf(materializedPath, repository);
+  await ask(() => host.client.materializeCheckout(job.id, { ...made, disclosure }));
   return {
-    cwd: join(path, within),
+    cwd: join(materializedPath, within),
     async close() {
-      const left = await disclosureOf(path, repository);
-      await ask(() => client.observeCheckoutEnd(job.id, { disclosure: left }));
+      const left = await disclosureOf(materializedPath, repository);
+      await ask(() => host.client.observeCheckoutEnd(job.id, { disclosure: left }));
     },
   };
 }
@@ -56,26 +52,29 @@ async function repositoryOf(folder: string): Promise<string | undefined> {
   }
 }
 
-async function makeWorktree(repository: string, taskId: string, onStage: WorkspaceOptions["onStage"]): Promise<string> {
-  const stage = { stage: "The task's own copy of the files", index: 1, total: 1 };
-  onStage({ ...stage, status: "started" });
+async function makeWorktree(repository: string, { assignment, journal }: JobWork): Promise<string> {
+  const tell = (progress: Pick<CheckoutStageProgress, "status" | "tail">) => {
+    const stage = { stage: "The task's own copy of the files", index: 1, total: 1, ...progress };
+    void journal.note({ kind: "checkout.stage", content: JSON.stringify(stage) });
+  };
+  tell({ status: "started" });
   try {
-    const path = await addTaskWorktree(repository, taskId);
-    onStage({ ...stage, status: "done" });
+    const path = await addTaskWorktree(repository, assignment.job.taskId);
+    tell({ status: "done" });
     return path;
   } catch (error) {
-    onStage({ ...stage, status: "failed", tail: String(error).slice(-200) });
+    tell({ status: "failed", tail: String(error).slice(-200) });
     throw error;
   }
 }
 
 async function disclosureOf(path: string, repository: string): Promise<WorkspaceDisclosure> {
-  const [status, base, branch] = await Promise.all([
-    git(path, ["status", "--porcelain", "--branch"]),
-    git(repository, ["rev-parse", "HEAD"]),
+  const [status, branch, base] = await Promise.all([
+    git(path, ["status", "--porcelain"]),
     git(path, ["rev-parse", "--abbrev-ref", "HEAD"]),
+    git(repository, ["rev-parse", "HEAD"]),
   ]);
-  const changes = status.text.split("\n").filter((line) => line && !line.startsWith("##"));
+  const changes = status.text.split("\n").filter(Boolean);
   const ahead = await git(path, ["rev-list", "--max-count=1", "HEAD", `^${base.text.trim()}`]);
   return {
     dirty: changes.some((line) => !line.startsWith("??")),

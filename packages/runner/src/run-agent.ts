@@ -1,0 +1,113 @@
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { agentEnvironment } from "@zova/adapters/agent-environment";
+import type { AgentOutcome } from "@zova/adapters/agent-session";
+import type { JobReport } from "@zova/contracts/jobs/job-report";
+import { preLaunchInterrupts } from "@zova/contracts/jobs/terminal-outcome";
+import { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { composeTurnPrompt, composeWorkerPrompt } from "@zova/orchestrator/compose-prompt";
+import { askPermission } from "./ask-permission.ts";
+import { followUpPrompt } from "./follow-up-prompt.ts";
+import { jobProfile, withOwnTools } from "./job-profile.ts";
+import type { JobHost, JobWork } from "./job-run.ts";
+import { seatAgent } from "./job-seat.ts";
+import { runLoop } from "./run-loop.ts";
+import { createSteering, type StartRun } from "./steering.ts";
+import { watchJob } from "./watch-job.ts";
+import { openWorkspace, type Workspace } from "./workspace.ts";
+
+const RESULT_MAX = 65_536;
+
+/** Has a private folder for each running job. */
+export function runsDirOf({ dataDir }: Pick<JobHost, "dataDir">): string {
+  return join(dataDir, "runs");
+}
+
+/** Runs a job's agent in its workspace, and follows meanwhile what is wanted of it. */
+export async function runAgent(work: JobWork): Promise<JobReport> {
+  const { assignment, host, ask, stopping } = work;
+  const { client } = host;
+  const { id } = assignment.job;
+  const steering = createSteering({
+    stopped: stopping.signal,
+    readIntents: async () => (await ask(() => client.listControlIntents(id))).intents,
+    acknowledge: (intent, ack) => ask(() => client.ackControlIntent(id, intent.id, ack)),
+  });
+  let isOver = false;
+  const stop = () => stopping.abort();
+  watchJob({ client, jobId: id, ask, onStop: stop, onIntents: steering.takeIntents, isOver: () => isOver }).catch(stop);
+
+  const runDir = join(runsDirOf(host), id);
+  mkdirSync(runDir, { recursive: true, mode: 0o700 });
+  try {
+    const workspace = await openWorkspace(work);
+    const unlaunched = await launch(work, workspace);
+    if (unlaunched) return interrupted(unlaunched);
+    const outcome = await workToEnd(work, workspace, steering.runToEnd, runDir);
+    // Whatever the agent did to its tree, its work counts as it ended.
+    await workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`));
+    return reportOf(outcome);
+  } finally {
+    isOver = true;
+    rmSync(runDir, { recursive: true, force: true });
+  }
+}
+
+/** Told before it is done: a job whose agent may have begun is never run again by itself. Answers why it may not begin. */
+async function launch({ assignment, host, ask, stopping }: JobWork, { cwd }: Workspace): Promise<string | undefined> {
+  const progress = { executionPath: cwd, launched: true } as const;
+  const { interruptRequested, deadlineAt } = await ask(() =>
+    host.client.reportJobProgress(assignment.job.id, progress),
+  );
+  if (!interruptRequested && !stopping.signal.aborted) return undefined;
+  if (Date.parse(deadlineAt) <= Date.now()) return preLaunchInterrupts.deadline;
+  return interruptRequested ? "Stopped before the agent started." : preLaunchInterrupts.beforeLaunch;
+}
+
+async function workToEnd(
+  { assignment, host, journal, ask, stopping }: JobWork,
+  { cwd }: Workspace,
+  runToEnd: ReturnType<typeof createSteering>["runToEnd"],
+  runDir: string,
+): Promise<AgentOutcome> {
+  const { job, loop, harness } = assignment;
+  const { client, env } = host;
+  const vendor = VendorId.parse(job.vendor);
+  const coordinator = job.capabilityMode === "orchestrator";
+  const { instructions, prompt } = coordinator ? composeTurnPrompt(assignment) : composeWorkerPrompt(assignment);
+  const profile = withOwnTools(jobProfile(assignment), seatAgent(assignment, runDir, host));
+  const effort = job.effort ?? undefined;
+  let resumeSessionId = assignment.resumeSessionId ?? undefined;
+
+  const run: StartRun = (followUp) =>
+    host.startSession(
+      {
+        ...{ vendor, cwd, runDir, instructions, profile, coordinator, env, effort, resumeSessionId },
+        prompt: followUp ? followUpPrompt(prompt, followUp, resumeSessionId !== undefined) : prompt,
+      },
+      {
+        onRecord(record) {
+          if (record.kind === "session") resumeSessionId = record.sessionId;
+          return journal.note(record);
+        },
+        onPermission: (request, signal) => askPermission({ client, jobId: job.id, ask, request, signal }),
+      },
+    );
+  if (!loop) return runToEnd(run);
+  return runLoop({
+    checks: harness?.checks ?? [],
+    cwd,
+    env: agentEnvironment(vendor, env),
+    work: (followUp) => runToEnd(run, followUp),
+    record: (iteration) => ask(() => client.recordLoopIteration(job.id, iteration)),
+    stopped: stopping.signal,
+  });
+}
+
+function reportOf({ status, exitCode, text, quota }: AgentOutcome): JobReport {
+  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: quota ? "quota" : null };
+}
+
+function interrupted(result: string): JobReport {
+  return { status: "interrupted", exitCode: null, result, failureClass: null };
+}
