@@ -1,6 +1,8 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { startTestBrain } from "@zova/backend/testing";
+import { openBudget } from "@zova/backend/jobs/budget";
+import { endJob } from "@zova/backend/jobs/end-job";
+import { seedJob, startTestBrain } from "@zova/backend/testing";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
 import { startTestRunner } from "./testing/test-runner.ts";
@@ -10,7 +12,7 @@ afterAll(() => void vi.unstubAllEnvs());
 
 async function begin({ onTestFinished }: TestContext) {
   let brain = await startTestBrain();
-  const env = { ...process.env, ZOVA_DATA_DIR: brain.dataDir };
+  const env = { ...process.env, ZOVA_DATA_DIR: brain.dataDir, ZOVA_AUTO_CONTINUE: "1" };
   const startRunner = async () => {
     const runner = await startTestRunner(brain, env);
     onTestFinished(runner.stop);
@@ -28,6 +30,9 @@ async function begin({ onTestFinished }: TestContext) {
     startRunner,
     operator: () => brain.operator,
     dataDir: brain.dataDir,
+    store: brain.store,
+    workspace: brain.workspace,
+    agentOf: brain.clientOf,
     restartBrain: async () => {
       brain = await brain.restart();
     },
@@ -110,6 +115,29 @@ describe("a runner", { concurrent: true }, () => {
     expect(await endOf(id)).toMatchObject({ status: "interrupted" });
     expect(await endOf(await say("say hello"))).toMatchObject({ status: "done" });
     expect((await textOf(id)).match(/began/g)).toHaveLength(1);
+  });
+
+  test("tells the chat of a worker's end, once, and goes on with the mission", async (context) => {
+    const { expect } = context;
+    const { operator, store, workspace, agentOf, endOf } = await begin(context);
+    const { id: chatId } = await operator().createChat({ workspacePath: workspace });
+    const turn = seedJob(store, { chatId, mode: "orchestrator" });
+    store.write(() => openBudget(store, turn.jobId));
+    const worker = await agentOf(turn.token).enqueueDispatch({ vendor: "fake", brief: "GOAL: count the files" });
+    await endOf(worker.id);
+    const told = async () => {
+      const chunks = await operator().listStreamChunks({ taskId: chatId });
+      return chunks.filter(({ kind }) => kind === "milestone").map(({ content }) => content);
+    };
+    expect(await told(), "while the orchestrator speaks").toEqual([]);
+    store.write(() => {
+      endJob(store, turn.jobId, { status: "done", exitCode: 0, result: "", failureClass: null });
+    });
+    await vi.waitUntil(async () => (await told()).length === 2, 10_000);
+    expect(await told()).toEqual([
+      "[task.completed] Fake Vendor (dev/test): count the files",
+      "[continuation] An agent ended (done). The orchestrator goes on.",
+    ]);
   });
 
   test("ends its agents and says so when it has to stop", async (context) => {

@@ -4,6 +4,7 @@ import { startAgentSession } from "@zova/adapters/start-agent-session";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { redact } from "@zova/core/redact";
 import { claimJobs } from "./claim-loop.ts";
+import { followEndedWorkers } from "./follow-ended-workers.ts";
 import type { JobHost, RunningJob } from "./job-run.ts";
 import { runsDirOf } from "./run-agent.ts";
 import type { RunnerHostOptions } from "./runner-host-options.ts";
@@ -44,6 +45,9 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
   };
   // A runner that was killed left its jobs' files behind.
   rmSync(runsDirOf(host), { recursive: true, force: true });
+  followEndedWorkers(host, stopped).catch((error) => {
+    if (!stopped.aborted) output(`ended workers stay untold: ${error}`);
+  });
   try {
     await claimJobs(host, running, stopped);
   } finally {
