@@ -1,10 +1,10 @@
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
 import type { LiveLines } from "../chat/live-lines.ts";
 import { type LiveTurnRoots, pinLiveTurnRoots } from "../chat/mission-turn-state.ts";
 import type { NavTarget } from "../controls/nav-icon.tsx";
 import { readStored } from "../storage.ts";
-import type { ModelResolution, VendorModelCatalog } from "../vendors/model-display.ts";
 import type { SubagentTab } from "../workspace/subagent-tabs.ts";
 import { readFoldedNotices } from "./notices.ts";
 

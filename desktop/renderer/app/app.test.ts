@@ -11,6 +11,7 @@ import { openJob, showChat } from "./navigation.ts";
 import { noticeExpiryMs } from "./notices.ts";
 import { startApp } from "./start.ts";
 import { hearAssistant, sendMessage } from "./turn-actions.ts";
+import { budgetLine } from "./use-mission-budget.ts";
 
 let desktop: DesktopState;
 let zova: { -readonly [Method in keyof ZovaBridge]?: unknown };
@@ -185,3 +186,11 @@ it.each([
   ["Stopped 2/3; 1 task could not be stopped.", 12_000],
   ["Stopped 3 active tasks.", 5000],
 ])("%s stays for %s ms", (text, lifetime) => expect(noticeExpiryMs(text)).toBe(lifetime));
+
+it.each([
+  [{ poolMs: 0, remainingMs: 0 }, "unknown", "no crew pool"],
+  [{ poolMs: 9_600_000, remainingMs: 7_800_000 }, "ready", "2h 10m left of 2h 40m pool"],
+  [{ poolMs: 600_000, remainingMs: -1 }, "exhausted", "pool exhausted (0s of 10m)"],
+])("writes a turn's budget: %o", (pool, status, summaryLabel) => {
+  expect(budgetLine(pool)).toEqual({ status, summaryLabel });
+});

@@ -2,7 +2,9 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
+import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { useEffect, useMemo } from "react";
+import { buildObjectiveLoopStatusForTask, objectiveLoopComposerActivity } from "../../shared/objective-loop.ts";
 import { ChatView } from "../chat/chat-view.tsx";
 import { deriveMissionTurnState } from "../chat/mission-turn-state.ts";
 import { Button } from "../controls/button.tsx";
@@ -10,6 +12,7 @@ import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
 import { capVisibleSubagentTabs } from "../workspace/subagent-tabs.ts";
 import { conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
+import { applied } from "./create-app.ts";
 import {
   crewOf,
   loadModels,
@@ -29,8 +32,10 @@ import {
   stopTurn,
 } from "./turn-actions.ts";
 import { useApp, useAppState } from "./use-app.ts";
+import { useMissionBudget } from "./use-mission-budget.ts";
 
 const NO_JOBS: readonly DispatchJob[] = [];
+const NO_LOOPS: readonly LoopRun[] = [];
 
 /** A chat's conversation with all that the window knows of it. */
 export function ChatScreen({ chat }: { chat: Chat }) {
@@ -44,6 +49,8 @@ export function ChatScreen({ chat }: { chat: Chat }) {
 
   const jobs = useMemo(() => allJobs.filter((job) => job.chatId === chat.id), [allJobs, chat.id]);
   const turn = useMemo(() => deriveMissionTurnState(jobs, conversation.sending), [jobs, conversation.sending]);
+  const loop = useObjectiveLoop(chat.taskId);
+  const budget = useMissionBudget(turn.activeRoot, jobs.length);
   const subagents = useMemo(
     () => capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))),
     [jobTabs, jobs],
@@ -74,7 +81,9 @@ export function ChatScreen({ chat }: { chat: Chat }) {
         live={conversation.live}
         liveTurnRootJobId={liveRoot}
         activeRootJobId={root?.id ?? null}
-        turnActivity={online ? root && turnActivity(root) : "Waiting for ZOVA's local service"}
+        turnActivity={online ? (loop.activity ?? (root && turnActivity(root))) : "Waiting for ZOVA's local service"}
+        missionBudget={budget}
+        {...loop.controls}
         approvals={approvals}
         subagents={subagents}
         onOpenSubagent={(jobId) => openJob(app, jobId)}
@@ -87,6 +96,30 @@ export function ChatScreen({ chat }: { chat: Chat }) {
       />
     </>
   );
+}
+
+/** The loop that works on a chat's task until its checks pass, with what can be done about it. */
+function useObjectiveLoop(taskId: string) {
+  const app = useApp();
+  const loops = useAppState((state) => state.desktop?.loopRuns ?? NO_LOOPS);
+  const jobs = useAppState((state) => state.desktop?.dispatchJobs ?? NO_JOBS);
+  const loop = useMemo(() => buildObjectiveLoopStatusForTask(taskId, loops, jobs), [taskId, loops, jobs]);
+  const { zova } = app;
+  const jobId = loop?.resumeFromJobId;
+  const stop = () => zova.pauseAutonomyCommitment({ kind: "loop", id: loop!.loopId });
+  return {
+    activity: objectiveLoopComposerActivity(loop),
+    controls: {
+      objectiveLoopStatus: loop,
+      onStopObjectiveLoop: loop?.canStop
+        ? () => void showFailure(app, applied(app, stop()), "The loop could not be stopped")
+        : undefined,
+      onResumeObjectiveLoop:
+        loop?.canResume && jobId
+          ? () => void showFailure(app, applied(app, zova.resumeObjectiveLoop({ jobId })), "The loop could not go on")
+          : undefined,
+    },
+  };
 }
 
 function useWaitingApprovals(chatId: string): readonly ApprovalRecord[] {

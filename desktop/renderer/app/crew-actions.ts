@@ -6,7 +6,7 @@ import {
   selectOrchestratorVendor,
 } from "../../shared/crew-config.ts";
 import { stepFleet } from "../../shared/fleet.ts";
-import type { ModelResolution, VendorModelCatalog } from "../vendors/model-display.ts";
+import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
 import type { AppState } from "./app-state.ts";
 import type { App } from "./create-app.ts";
 import { reasonOf } from "./notices.ts";
@@ -53,7 +53,7 @@ export async function loadModels({ zova, state }: App, vendor: string): Promise<
   const keep = (catalog: VendorModelCatalog | "loading" | null) =>
     state.set({ modelCatalogs: { ...state.get().modelCatalogs, [vendor]: catalog } });
   if (!state.get().modelCatalogs[vendor]) keep("loading");
-  keep((await zova.listVendorModels(vendor).catch(() => null)) as VendorModelCatalog | null);
+  keep(await zova.listVendorModels(vendor).catch(() => null));
 }
 
 /** Asks a vendor which model it would run; once, unless refreshed. */
@@ -62,5 +62,5 @@ export async function resolveModel({ zova, state }: App, vendor: string, refresh
   const keep = (resolution: ModelResolution | "loading" | null) =>
     state.set({ modelResolutions: { ...state.get().modelResolutions, [vendor]: resolution } });
   keep("loading");
-  keep((await zova.resolveVendorModel(vendor).catch(() => null)) as ModelResolution | null);
+  keep(await zova.resolveVendorModel(vendor).catch(() => null));
 }

@@ -12,6 +12,7 @@ import {
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { FLEET_VENDORS } from "../../shared/fleet.ts";
 import { DESKTOP_PRESET_EFFORTS } from "../../shared/presets.ts";
+import type { VendorModelCatalog } from "../../shared/requests.ts";
 import { Button } from "../controls/button.tsx";
 import { Label } from "../controls/fields.tsx";
 import { Page, PageSection } from "../controls/page.tsx";
@@ -19,7 +20,6 @@ import { SegmentedControl } from "../controls/segmented-control.tsx";
 import { Select } from "../controls/select.tsx";
 import { effortWord } from "../vendors/effort-word.ts";
 import { buildLaneStatuses, freshnessLabel } from "../vendors/lane-status.ts";
-import type { VendorModelCatalog } from "../vendors/model-display.ts";
 import { LaneRow } from "./lane-row.tsx";
 import "./crew-panel.css";
 

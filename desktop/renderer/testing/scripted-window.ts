@@ -128,8 +128,8 @@ function busy(): DesktopState {
 
 installFakeBridge((SCENES[query.get("scene") ?? "busy"] ?? busy)(), {
   streams: (asked) => (asked.taskId === "c1" || asked.runId === "j1" ? answerStreams(record(CONVERSATION), asked) : []),
-  listVendorModels: () => null,
-  resolveVendorModel: () => null,
+  listVendorModels: () => ({ models: [], source: "registry" }),
+  resolveVendorModel: ({ vendor = "codex" }) => ({ vendor, state: "unreported", model: null }),
 });
 
 /** Built as the script that runs before a page, it takes the real bridge's place. */
