@@ -29,7 +29,11 @@ export function createChunkQueue(clean: (text: string) => string) {
   let blank = "";
   let length = 0;
 
-  const close = (record: ChunkRecord) => closed.push({ ...record, content: clean(record.content) });
+  function close({ kind, content, detail }: ChunkRecord): void {
+    const { args, result } = detail ?? {};
+    const cleaned = { ...detail, ...(args && { args: clean(args) }), ...(result && { result: clean(result) }) };
+    closed.push({ kind, content: clean(content), ...(detail && { detail: cleaned }) });
+  }
 
   function closeText(): void {
     if (growing && hasWords) close(growing);

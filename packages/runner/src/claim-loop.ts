@@ -3,7 +3,8 @@ import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { type JobHost, type RunningJob, runJob } from "./job-run.ts";
 
-const MOST_JOBS = 12;
+/** Far more than a fleet has seats, so that the operator's message never waits for a busy crew. */
+const MOST_JOBS = 64;
 
 /** Takes queued jobs and runs them side by side until it is stopped. Rejects when it may not work for this host any more. */
 export async function claimJobs(host: JobHost, running: Map<string, RunningJob>, stopped: AbortSignal): Promise<void> {

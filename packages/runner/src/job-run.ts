@@ -14,6 +14,7 @@ export interface JobHost {
   /** The runner's; an agent gets only what it needs of it. */
   env: NodeJS.ProcessEnv;
   startSession: StartAgentSession;
+  refreshCodeGraph: ((workspacePath: string) => Promise<void>) | undefined;
   /** Takes the secrets out of what an agent says. */
   clean(text: string): string;
   output(line: string): void;

@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { agentEnvironment } from "@zova/adapters/agent-environment";
@@ -43,6 +44,8 @@ export async function runAgent(work: JobWork): Promise<JobReport> {
     const workspace = await openWorkspace(work);
     const unlaunched = await launch(work, workspace);
     if (unlaunched) return interrupted(unlaunched);
+    // The agent needn't wait: it asks for the graph later, if at all.
+    host.refreshCodeGraph?.(workspace.cwd).catch((error) => host.output(`the code graph is behind: ${error}`));
     const outcome = await workToEnd(work, workspace, steering.runToEnd, runDir);
     // Whatever the agent did to its tree, its work counts as it ended.
     await workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`));
@@ -55,10 +58,11 @@ export async function runAgent(work: JobWork): Promise<JobReport> {
 
 /** Told before it is done: a job whose agent may have begun is never run again by itself. Answers why it may not begin. */
 async function launch({ assignment, host, ask, stopping }: JobWork, { cwd }: Workspace): Promise<string | undefined> {
-  const progress = { executionPath: cwd, launched: true } as const;
-  const { interruptRequested, deadlineAt } = await ask(() =>
-    host.client.reportJobProgress(assignment.job.id, progress),
-  );
+  const { id } = assignment.job;
+  // Under this name the job's terminal is shown.
+  const ptySessionId = `pty:job:${id}:${randomBytes(8).toString("hex")}`;
+  const progress = { executionPath: cwd, ptySessionId, launched: true } as const;
+  const { interruptRequested, deadlineAt } = await ask(() => host.client.reportJobProgress(id, progress));
   if (!interruptRequested && !stopping.signal.aborted) return undefined;
   if (Date.parse(deadlineAt) <= Date.now()) return preLaunchInterrupts.deadline;
   return interruptRequested ? "Stopped before the agent started." : preLaunchInterrupts.beforeLaunch;
@@ -100,6 +104,7 @@ async function workToEnd(
     env: agentEnvironment(vendor, env),
     work: (followUp) => runToEnd(run, followUp),
     record: (iteration) => ask(() => client.recordLoopIteration(job.id, iteration)),
+    onRecord: journal.note,
     stopped: stopping.signal,
   });
 }

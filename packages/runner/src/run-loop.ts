@@ -1,35 +1,39 @@
-import { spawn } from "node:child_process";
-import type { AgentOutcome } from "@zova/adapters/agent-session";
+import type { AgentOutcome, AgentRecord } from "@zova/adapters/agent-session";
+import { resultDetail, toolLine } from "@zova/adapters/tool-call";
 import type { HarnessCheck } from "@zova/contracts/workflow/harness";
 import type { LoopIteration } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { redactedTail } from "@zova/core/redact";
+import { type CheckOptions, type CheckResult, runCheck } from "./run-check.ts";
 import type { FollowUp } from "./steering.ts";
 
-const CHECK_TIMEOUT_MS = 10 * 60_000;
 const SEED_MAX = 4000;
 
-interface LoopOptions {
+interface LoopOptions extends CheckOptions {
   checks: readonly HarnessCheck[];
-  cwd: string;
-  env: Record<string, string>;
   work(followUp?: FollowUp): Promise<AgentOutcome>;
+  /** Keeps how a try went, and answers whether there is another one. */
   record(iteration: LoopIteration): Promise<{ next: "continue" | "stop"; run: LoopRun }>;
-  stopped: AbortSignal;
+  onRecord(record: AgentRecord): void;
 }
 
-/** Lets an agent mend its work until all checks pass, or the brain says that it was tried often enough. */
-export async function runLoop({ checks, cwd, env, work, record, stopped }: LoopOptions): Promise<AgentOutcome> {
+/** Lets an agent mend its work until all checks pass, or until it was tried often enough. */
+export async function runLoop({ checks, work, record, onRecord, ...options }: LoopOptions): Promise<AgentOutcome> {
   let followUp: FollowUp | undefined;
   for (let iteration = 1; ; iteration += 1) {
     const outcome = await work(followUp);
     if (outcome.status !== "done") return outcome;
     const results: CheckResult[] = [];
-    for (const check of checks) results.push(await runCheck(check, { cwd, env, signal: stopped }));
-    if (stopped.aborted) return { ...outcome, status: "interrupted" };
+    for (const check of checks) {
+      onRecord(toolLine(check.name, "started"));
+      const result = await runCheck(check, options);
+      if (options.stopped.aborted) return { ...outcome, status: "interrupted" };
+      onRecord(toolLine(check.name, result.ok ? "completed" : "failed", resultDetail(result.tail)));
+      results.push(result);
+    }
 
-    const repairSeed = seedOf(results.filter(({ exitCode }) => exitCode !== 0));
-    const shell = results.map(({ name, exitCode }) => ({ name, exitCode, ok: exitCode === 0 }));
+    const repairSeed = seedOf(results.filter(({ ok }) => !ok));
+    const shell = results.map(({ tail, ...result }) => result);
     const updatedAt = new Date().toISOString();
     const { next, run } = await record({ iteration, shell, evaluator: null, repairSeed, updatedAt });
     if (next === "stop") {
@@ -40,36 +44,13 @@ export async function runLoop({ checks, cwd, env, work, record, stopped }: LoopO
   }
 }
 
-interface CheckResult {
-  name: string;
-  exitCode: number;
-  tail: string;
-}
-
-function runCheck(
-  { name, command, args = [] }: HarnessCheck,
-  options: Pick<LoopOptions, "cwd" | "env"> & { signal: AbortSignal },
-): Promise<CheckResult> {
-  const child = spawn(command, args, { ...options, stdio: ["ignore", "pipe", "pipe"], timeout: CHECK_TIMEOUT_MS });
-  let tail = "";
-  for (const stream of [child.stdout, child.stderr]) {
-    stream.setEncoding("utf8").on("data", (text: string) => {
-      tail = (tail + text).slice(-SEED_MAX);
-    });
-  }
-  return new Promise((resolve) => {
-    child.once("error", (error) => resolve({ name, exitCode: 127, tail: error.message }));
-    child.once("close", (code) => resolve({ name, exitCode: code ?? 1, tail }));
-  });
-}
-
 /** Each failed check gets its share, so that a talkative one doesn't hide the others. */
 function seedOf(failed: readonly CheckResult[]): string {
-  const share = Math.floor(SEED_MAX / Math.max(1, failed.length));
+  const share = Math.floor(SEED_MAX / Math.max(1, failed.length)) - 2;
   return failed
     .map(({ name, exitCode, tail }) => {
       const head = `${name.slice(0, 100)} (exit code ${exitCode}):\n`;
-      return head + redactedTail(tail, share - head.length - 2);
+      return head + redactedTail(tail, share - head.length);
     })
     .join("\n\n");
 }

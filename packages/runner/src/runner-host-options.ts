@@ -17,6 +17,6 @@ export interface RunnerHostOptions {
   env?: NodeJS.ProcessEnv;
   /** Absent when terminals can't be made: agents then run on pipes. */
   ptySpawn?: RunnerPtySpawn;
-  /** Brings the code graph of a workspace up to date before a job works in it. */
+  /** Brings the code graph of a workspace up to date when a job begins to work in it. */
   refreshCodeGraph?: (workspacePath: string) => Promise<void>;
 }

@@ -27,7 +27,7 @@ export async function runRunnerHost(options: RunnerHostOptions): Promise<void> {
 }
 
 export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal): Promise<void> {
-  const { client, apiBase, leaseToken, currentApiToken, output, env = process.env } = options;
+  const { client, apiBase, leaseToken, currentApiToken, output, refreshCodeGraph, env = process.env } = options;
   const running = new Map<string, RunningJob>();
   const givenUp = new AbortController();
   const host: JobHost = {
@@ -36,6 +36,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
     env,
     dataDir: defaultDataDir(env),
     startSession: startAgentSession,
+    refreshCodeGraph,
     clean: (text) => {
       const secrets = [leaseToken, currentApiToken()].filter((secret) => secret !== undefined);
       return redact(secrets.reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text));
