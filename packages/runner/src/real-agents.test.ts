@@ -115,6 +115,20 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     expect((await read()).join("\n")).toContain("ZOVA denied: The operator refused this.\nBash denied");
   });
 
+  test("that prints its own token shows it to nobody", async (context) => {
+    const { expect } = context;
+    const { id, operator, decide, end } = await begin(context, claude, [
+      { shell: "grep -oh '[0-9a-f]\\{64\\}' $HOME/zova/runs/*/seat.json" },
+      { text: "Seen." },
+    ]);
+    await decide("approved");
+    expect(await end()).toMatchObject({ status: "done" });
+    const chunks = await operator.listStreamChunks({ runId: id });
+    const completed = chunks.find(({ content }) => content === "Bash completed");
+    expect(completed?.detail?.result).toBe("[redacted]");
+    expect(JSON.stringify([chunks, await operator.readJobTerminal(id)])).not.toMatch(/[0-9a-f]{64}/);
+  });
+
   test("whose model service refuses says why the job failed", async (context) => {
     const { expect } = context;
     const { end } = await begin(context, claude, [{ error: { status: 400, message: "out of credit" } }]);
