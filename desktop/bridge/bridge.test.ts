@@ -72,7 +72,7 @@ describe("what goes to the main process", () => {
     ["a graph without options", (z) => z.gitnexusGraph("/r"), "zova:gitnexusGraph", [{ repoPath: "/r", force: false }]],
     [
       "a refresh that isn't true",
-      (z) => z.vendorModels("codex", { refresh: "yes" }),
+      (z) => z.vendorModels("codex", { refresh: "yes" as never }),
       "zova:vendorModelCatalog",
       [{ vendor: "codex", refresh: false }],
     ],

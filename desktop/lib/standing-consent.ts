@@ -1,5 +1,6 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import type { ConsentAllStatus } from "@zova/contracts/consent/consent-all";
+import { isVendorId } from "@zova/contracts/vendors/vendor-id";
 import { decideConsentAllMigration } from "./settings.ts";
 
 export interface StandingConsent {
@@ -110,4 +111,12 @@ export function createStandingConsent(options: {
       apply(null);
     },
   };
+}
+
+/** The desktop's own consent for the agents of some vendors; for none, it is taken back. */
+export async function publishStandingConsent(client: ZovaApiClient, names: readonly string[]): Promise<void> {
+  const vendors = names.filter(isVendorId);
+  const own = { scope: "machine", grantedBy: "desktop" } as const;
+  if (vendors.length === 0) await client.clearStandingConsent(own);
+  else await client.setStandingConsent({ ...own, vendors, expiresAt: null });
 }

@@ -3,6 +3,7 @@ import { buildCapabilityPreflight, type PreflightFacts } from "@zova/client/capa
 import { isGitHubClientId } from "@zova/client/github-identity-gate";
 import type { GitHubCredential } from "@zova/contracts/github/github-credential";
 import { osAttentionJobOf } from "../lib/os-attention.ts";
+import { bindChat } from "../lib/selected-chat.ts";
 import { toRendererSettings } from "../lib/settings.ts";
 import type { DesktopState, GitHubStatus, OfflineState, OnlineState, Preflight } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
@@ -10,7 +11,6 @@ import { latestDecisions, mergeJobs } from "./job-list.ts";
 import { focusedChatId } from "./main-window.ts";
 import { readBrain } from "./read-brain.ts";
 import { noteJobsInFlight } from "./runner-link.ts";
-import { bindChat } from "./selection.ts";
 
 type BrainAnswers = Awaited<ReturnType<typeof readBrain>>;
 

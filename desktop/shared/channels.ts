@@ -59,7 +59,12 @@ export const REQUESTS = {
   cancelChat: { sends: "chatId", open: true },
   updateChat: { sends: 1 },
   getDispatchBudget: { sends: "jobId", open: true },
-  raiseDispatchBudget: { sends: (jobId: string, fields: object) => ({ jobId, ...fields }) },
+  raiseDispatchBudget: {
+    sends: (jobId: string, raise: { maxDescendantWallMs: number; maxTotalDescendants?: number }) => ({
+      jobId,
+      ...raise,
+    }),
+  },
   interruptDispatch: { sends: "jobId", open: true },
   revokeDispatchGrants: { sends: 1 },
   steerDispatch: { sends: (jobId: string, message: string) => ({ jobId, message }), open: true },
@@ -151,7 +156,7 @@ export const REQUESTS = {
   adjudicateOrganizationMemory: { sends: 1 },
   readOrganizationConnection: { sends: 0 },
   disconnectOrganization: { sends: 0, open: true },
-  listApprovalGrants: { sends: (query?: object) => query ?? {} },
+  listApprovalGrants: { sends: (query?: { activeOnly?: boolean }) => query ?? {} },
   revokeApprovalGrant: { sends: "grantId" },
   answerQuestion: { sends: 1 },
   answerQuestionSet: { sends: 1 },

@@ -1,7 +1,31 @@
+import type { CustomAgentDefinition } from "@zova/contracts/agents/custom-agent";
+import type { ApprovalGrant, ApprovalGrantDuration } from "@zova/contracts/approvals/approval-grant";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { StreamChunk, ToolCallDetail } from "@zova/contracts/chat/stream-chunk";
+import type {
+  AgentControlAnswer,
+  AgentControlInventory,
+  AgentControlRecovery,
+  AgentControlRequest,
+} from "@zova/contracts/control/agent-control";
+import type { GovernedDescendants } from "@zova/contracts/delegation/native-child";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
+import type { FleetResizerStatus } from "@zova/contracts/fleet/fleet-resizer";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
+import type { DispatchBudget } from "@zova/contracts/jobs/dispatch-budget";
+import type { JobConsole } from "@zova/contracts/jobs/job-console";
+import type { CoordinationSnapshot } from "@zova/contracts/peer/coordination";
+import type { PeerMessage } from "@zova/contracts/peer/message";
+import type { StructuredQuestionRecord } from "@zova/contracts/questions/question-record";
+import type { CrewRole } from "@zova/contracts/roles/crew-role";
+import type { RolePlan } from "@zova/contracts/roles/role-plan";
+import type { SessionFeed, SessionRecovery } from "@zova/contracts/session/managed-session";
+import type { VendorId } from "@zova/contracts/vendors/vendor-id";
+import type { VendorModel } from "@zova/contracts/vendors/vendor-models";
+import type { AttentionPortfolio } from "@zova/contracts/work/attention-portfolio";
+import type { HandoffCheck } from "@zova/contracts/work/handoff";
+import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
+import type { LiveAgentsView } from "@zova/contracts/work/live-agents";
 import type { PagePort } from "@zova/shell/shell";
 import type { BridgeEventChannel, REQUESTS, RequestMethod } from "./channels.ts";
 import type { CrewConfig } from "./crew-config.ts";
@@ -38,6 +62,7 @@ export interface RequestTypes {
   // terminals
   "terminal.close"(sessionId: string): void;
   "terminal.scrollback"(sessionId: string): unknown;
+  "terminal.openLink"(target: TerminalLinkTarget): void;
 
   // chats and turns
   createChat(chat: { workspacePath: string }): Chat;
@@ -46,19 +71,32 @@ export interface RequestTypes {
   getChat(chatId: string): Chat;
   updateChat(change: { chatId: string; title: string }): Chat;
   archiveChat(chatId: string): Chat;
-  cancelChat(chatId: string): { summary: string; [member: string]: unknown };
+  cancelChat(chatId: string): { summary: string; stopped: number; stillStopping: number };
   stopAll(): { requested: number; stopped: number; failedJobIds: string[] };
   sendMessage(turn: { chatId: string; message: string; model?: string }): TurnResult;
   continueOrchestration(turn: { chatId: string; jobId: string }): TurnResult;
   streams(query: StreamQuery): StreamChunk[];
-  jobTerminal(query: { jobId: string; chatId?: string; afterSeq?: number; limit?: number }): JobTerminalRead;
+  jobTerminal(query: JobTerminalQuery): JobTerminalRead;
+  managedSessionFeed(query: ManagedSessionFeedQuery): ManagedSessionFeedPage;
+  managedSessionPreflight(query: ManagedSessionQuery): ManagedSessionPreflight;
+  getPortfolio(query: { status: "active" | "archived" }): AttentionPortfolio;
+  autoContext(taskId: string | null): { input: { module: string } | { symbol: string }; label: string } | null;
+  taskHandoffs(query: { taskId: string }): HandoffPage;
+  continueOnLane(request: ContinueOnLaneRequest): ContinueOnLaneResult;
+  forkMission(request: ForkMissionRequest): ForkMissionResult;
 
   // dispatches
   getDispatchBudget(jobId: string): DispatchBudget;
-  raiseDispatchBudget(jobId: string, raise: { maxDescendantWallMs: number; maxTotalDescendants?: number }): unknown;
+  raiseDispatchBudget(
+    jobId: string,
+    raise: { maxDescendantWallMs: number; maxTotalDescendants?: number },
+  ): DispatchBudget;
   interruptDispatch(jobId: string): void;
-  revokeDispatchGrants(request: { jobId: string }): unknown;
+  revokeDispatchGrants(request: { jobId: string }): { revoked: number };
   steerDispatch(jobId: string, message: string): void;
+  nativeDescendants(jobId: string): GovernedDescendants;
+  agentControl(request: { jobId: string; request: AgentControlRequest }): AgentControlOutcome;
+  agentControlInventory(jobId: string): AgentControlInventory;
   pauseAutonomyCommitment(commitment: { kind: "schedule" | "dispatch" | "workflow" | "loop"; id: string }): void;
   resumeObjectiveLoop(request: { jobId: string }): { jobId: string };
 
@@ -69,16 +107,27 @@ export interface RequestTypes {
   // crew and vendors
   refreshReadiness(): VendorReadiness[] | null;
   setFleet(counts: Record<string, number>): Fleet;
-  setFleetResizerFrozen(frozen: boolean): unknown;
+  setFleetResizerFrozen(frozen: boolean): FleetResizerStatus;
+  crewRoles(chatId: string): CrewRolePlan;
+  assignCrewRoles(choice: { chatId: string; roles: CrewRole[]; pinned: CrewRolePin[] }): CrewRolePlan;
+  coordination(chatId: string, missionId: string): CoordinationReply;
+  liveAgents(chatId: string): { status: "ok"; snapshot: LiveAgentsView } | Unavailable;
+  listVendorModels(vendor: string): VendorModelCatalog;
+  resolveVendorModel(vendor?: string): ModelResolution;
+  vendorModels(vendor: string, options?: { refresh?: boolean }): LaneModels;
+  listCustomAgents(): CustomAgentDefinition[];
 
   // decisions
-  resolveApproval(decision: ApprovalDecision): { receiptSkipped?: true; receiptSkippedReason?: string };
+  resolveApproval(decision: ApprovalDecision): { receiptSkipped?: true; receiptSkippedReason?: string | undefined };
+  listApprovalGrants(query?: { activeOnly?: boolean }): ApprovalGrant[];
+  revokeApprovalGrant(grantId: string): ApprovalGrant;
   answerQuestion(answer: { questionId: string; taskId: string; answer: string }): { answered: boolean };
   answerQuestionSet(answer: StructuredAnswer): StructuredAnswerResult;
   shipTask(request: ShipRequest): { approvalId: string; pending: true };
   applyWorkflowProposal(runId: string): void;
   dismissWorkflowProposal(runId: string): void;
-  setFullAuto(enabled: boolean): unknown;
+  setFullAuto(enabled: boolean): void;
+  setFullAutoVendors(vendors: string[]): void;
 
   // GitHub sign-in
   continueWithoutSignIn(): { ok: true };
@@ -225,26 +274,169 @@ export interface StreamQuery {
   latest?: boolean;
 }
 
-export type JobTerminalRead =
+/** What can't be read now, and whether another try may help. */
+export interface Unavailable {
+  status: "unavailable";
+  reason: string;
+  retryable?: boolean;
+}
+
+export interface JobTerminalQuery {
+  jobId: string;
+  /** The selected one unless named. */
+  chatId?: string;
+  afterSeq?: number;
+  limit?: number;
+}
+
+export type JobTerminalRead = ({ status: "ok" } & JobConsole) | (Unavailable & { retryable: boolean });
+
+export interface ManagedSessionQuery {
+  jobId: string;
+  sessionId?: string;
+  /** The selected one unless named. */
+  chatId?: string;
+}
+
+export interface ManagedSessionFeedQuery extends ManagedSessionQuery {
+  afterCursor?: number;
+  limit?: number;
+}
+
+export interface ManagedSessionDisplay {
+  truth: SessionRecovery["classification"]["verdict"];
+  live: boolean;
+  label: string;
+}
+
+export type ManagedSessionPreflight =
+  | { status: "supervised"; jobId: string; sessionId: string; display: ManagedSessionDisplay }
+  | { status: "fallback"; reason: string; retryable: boolean };
+
+type SessionSnapshot = SessionFeed["page"]["snapshot"];
+
+export type ManagedSessionFeedPage =
   | {
       status: "ok";
-      available: boolean;
-      jobStatus: string;
-      frames: { seq: number; data: string }[];
-      firstSeq: number | null;
-      lastSeq: number;
-      dropped: number;
+      jobId: string;
+      sessionId: string;
+      display: ManagedSessionDisplay;
+      recovery: SessionRecovery["classification"] & Pick<SessionRecovery, "owner">;
+      snapshot: Omit<SessionSnapshot, "session"> & Pick<SessionSnapshot["session"], "generation">;
+      records: { kind: "event"; key: string; cursor: number; text: string }[];
+      nextCursor: number;
+      hasMore: boolean;
+      truncated: boolean;
     }
-  | { status: "unavailable"; reason: string; retryable: boolean };
+  | (Unavailable & { retryable: boolean });
 
-export interface DispatchBudget {
-  poolMs: number;
-  reservedMs: number;
-  consumedMs: number;
-  remainingMs: number;
-  children: unknown[];
-  [member: string]: unknown;
+/** A refusal of the brain says what can be done instead. */
+export type AgentControlOutcome =
+  | { ok: true; response: AgentControlAnswer }
+  | { ok: false; status: number; code: string | null; message: string; recovery: AgentControlRecovery | null };
+
+export interface HandoffPage {
+  /** Newest first. */
+  items: {
+    id: string;
+    packetTitle: string;
+    packetBody: string;
+    contract: "typed" | "typed_degraded" | "packet_parse_failed" | "prose_only";
+    status: HandoffRecord["status"];
+    createdAt: string;
+    fromLane: string | null;
+    toLane: string | null;
+    changedFiles: string[];
+    changedFilesOmitted: number;
+    checks: Pick<HandoffCheck, "name" | "outcome">[];
+    degradedReasons: string[];
+    diffVerified: boolean;
+  }[];
+  /** How many older ones there are. */
+  omitted: number;
 }
+
+export interface ContinueOnLaneRequest {
+  taskId: string;
+  chatId?: string;
+  vendor: string;
+}
+
+export type ContinueOnLaneResult =
+  { ok: true; jobId: string; packetId: string; vendor: string } | { ok: false; reason: string };
+
+export interface ForkMissionRequest {
+  sourceJobId: string;
+  brief: string;
+  vendor: string;
+  title?: string;
+}
+
+export type ForkMissionResult =
+  | { ok: true; chatId: string; chatTitle: string; taskId: string; jobId: string; vendor: string }
+  | { ok: false; reason: string };
+
+export interface CrewRolePin {
+  role: CrewRole;
+  vendor: VendorId;
+  model?: string | null;
+  effort?: string | null;
+}
+
+export type CrewRolePlan =
+  | {
+      status: "ok";
+      plan: RolePlan;
+      planStatus: "assigned" | "proposed";
+      lanes: { vendor: VendorId; displayName: string; costOrdinal: number }[];
+    }
+  | Unavailable;
+
+export type CoordinationReply =
+  | {
+      status: "ok";
+      snapshot: CoordinationSnapshot;
+      messages: PeerMessage[];
+      /** There are some, which couldn't be read. */
+      messagesOmitted: boolean;
+    }
+  | Unavailable;
+
+/** What a vendor says of the model that it runs when none is named. */
+export interface ModelResolution {
+  vendor: string;
+  state: "reported" | "unreported";
+  model: string | null;
+  /** The command that asked. */
+  probe?: string;
+  reason?: string;
+}
+
+export interface VendorModelCatalog {
+  models: VendorModel[];
+  /** "cli" when the vendor's own tool listed them. */
+  source: "cli" | "registry";
+}
+
+export type LaneModels =
+  | {
+      status: "ok";
+      vendor: string;
+      declared: boolean;
+      models: { id: string; label?: string; tier: string; default?: boolean; governable?: boolean }[];
+      allowCustom: boolean;
+      idShape: "provider-qualified" | null;
+      discovery: {
+        source: "registry" | "vendor";
+        listable: boolean;
+        stale?: true;
+        discoveredAt?: string;
+        reason?: string;
+      };
+    }
+  | Unavailable;
+
+export type TerminalLinkTarget = { kind: "url"; url: string } | { kind: "path"; absolutePath: string };
 
 export interface WorkspaceLayoutDraft {
   root: unknown;
@@ -261,7 +453,7 @@ export interface ApprovalDecision {
   approvalId: string;
   status: "approved" | "rejected";
   receiptTtlMs?: number;
-  grantDuration?: string;
+  grantDuration?: ApprovalGrantDuration;
   manualReview?: unknown;
 }
 
@@ -275,7 +467,7 @@ export interface StructuredAnswer {
 }
 
 export type StructuredAnswerResult =
-  | { accepted: true; set: unknown; complete: boolean }
+  | { accepted: true; set: StructuredQuestionRecord; complete: boolean }
   | { accepted: false; code: string; refresh: boolean; message: string };
 
 export interface ShipRequest {

@@ -1,5 +1,4 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
-import { loadLiveAgentSnapshot } from "@zova/client/live-agents";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
 import { seedJob } from "../testing.ts";
@@ -77,9 +76,8 @@ it("lets one agent edit a place at a time", async () => {
     role: "implementer",
   });
 
-  const { baseUrl: apiBase, token: apiToken } = work.brain;
-  const live = await loadLiveAgentSnapshot({ apiBase, apiToken, chatId: work.chatId });
-  expect(live.available && live.snapshot.rows.find(({ jobId }) => jobId === two.id)).toMatchObject({
+  const live = await work.brain.operator.getLiveAgents(work.chatId);
+  expect(live.rows.find(({ jobId }) => jobId === two.id)).toMatchObject({
     presence: "active",
     blockers: [{ kind: "claim_conflict" }],
   });

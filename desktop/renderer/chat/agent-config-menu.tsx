@@ -3,6 +3,7 @@ import { coordinatorVendorIds, vendorLabel } from "@zova/contracts/vendors/vendo
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { OrchestratorEffort } from "../../shared/crew-config.ts";
 import type { ReadinessMeta } from "../../shared/desktop-state.ts";
+import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
 import { Button } from "../controls/button.tsx";
 import { ChevronGlyph, TickGlyph } from "../controls/icons.tsx";
 import { Popover } from "../controls/popover.tsx";
@@ -10,9 +11,7 @@ import { formatCostOrdinalLabel } from "../vendors/cost-label.ts";
 import { effortWord } from "../vendors/effort-word.ts";
 import { buildLaneStatus, type LaneStatus } from "../vendors/lane-status.ts";
 import {
-  type ModelResolution,
   modelDisplay,
-  type VendorModelCatalog,
   vendorChoiceLabel,
   vendorSupportsEffortControl,
   vendorSupportsModelControl,

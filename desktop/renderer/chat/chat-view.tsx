@@ -3,7 +3,7 @@ import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import { useRef } from "react";
 import type { OrchestratorEffort } from "../../shared/crew-config.ts";
 import type { ReadinessMeta } from "../../shared/desktop-state.ts";
-import type { ModelResolution, VendorModelCatalog } from "../vendors/model-display.ts";
+import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
 import type { CrewLaneCost } from "./agent-config-menu.tsx";
 import { ChatEmptyState } from "./chat-empty-state.tsx";
 import { ChatHeader } from "./chat-header.tsx";

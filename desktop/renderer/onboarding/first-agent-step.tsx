@@ -72,7 +72,7 @@ function SetupGuide() {
         href={page}
         onClick={(event) => {
           event.preventDefault();
-          window.zova.terminal.openLink(page).then(
+          window.zova.terminal.openLink({ kind: "url", url: page }).then(
             () => setFailed(false),
             () => setFailed(true),
           );

@@ -1,24 +1,7 @@
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import { isVendorId } from "@zova/contracts/vendors/vendor-id";
 import { effortLevelsOf, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
-
-/** What a vendor said about the model that it runs when none is named. */
-export interface ModelResolution {
-  vendor: string;
-  /** "reported" when it named one. */
-  state: string;
-  model: string | null;
-  /** The command that asked. */
-  probe?: string;
-  reason?: string;
-}
-
-/** The models that a vendor offers. */
-export interface VendorModelCatalog {
-  models: { id: string; label: string; efforts: string[]; defaultEffort?: string }[];
-  /** "cli" when the vendor's own tool listed them. */
-  source?: string;
-}
+import type { ModelResolution } from "../../shared/requests.ts";
 
 /** How the model of a run is written. */
 export interface ModelDisplay {
