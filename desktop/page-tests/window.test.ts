@@ -154,6 +154,9 @@ describe.skipIf(!findChromium())("the window", () => {
     await shows(page, "What ZOVA is connected to");
     await command("light desk");
     await page.waitFor('[data-desk-theme="light"]');
+
+    await page.evaluate(() => location.reload());
+    await page.waitFor('document.title === "Session 777 — ZOVA"');
   });
 
   test("shows what a decision authorises, and takes it by keyboard", async () => {
@@ -175,6 +178,7 @@ describe.skipIf(!findChromium())("the window", () => {
 
   test.each(["dark", "light"])("names and shows everything well on the %s desk", async (theme) => {
     const page = await open("busy", theme);
+    await page.click(".chat-item", "Drafts vanish");
     const places = { Mission: "Release 0.4", Control: "Which colour leads?", Crew: "Workers", Settings: "Privacy" };
     for (const [place, text] of Object.entries(places)) {
       await page.click("button.icon-rail-button", place);

@@ -10,6 +10,7 @@ import { readFoldedNotices } from "./notices.ts";
 
 export const SIDEBAR_KEY = "zova.sidebarOpen";
 export const ONBOARDED_KEY = "zova.onboarded";
+export const SHOWN_CHAT_KEY = "zova.shownChat";
 
 /** A place of the window beside the conversation. */
 export type PanelKind = Exclude<NavTarget, "mission">;
@@ -79,7 +80,7 @@ export function initialAppState(): AppState {
   return {
     desktop: null,
     jobTabs: [],
-    chatId: null,
+    chatId: readStored(SHOWN_CHAT_KEY),
     chat: null,
     newChat: null,
     archivingChatIds: [],
@@ -110,11 +111,12 @@ export function initialAppState(): AppState {
 
 /** Keeps the shown chat and the live turns in step with everything else. */
 export function settleAppState(next: AppState): AppState {
+  if (!next.desktop) return next;
   const state = withoutArchived(next);
   const chats = visibleChats(state);
   const chat = chats.find(({ id }) => id === state.chatId) ?? chats[0] ?? null;
   const talking = Object.keys(state.conversations).filter((id) => conversationOf(state, id).live.length > 0);
-  const liveTurnRoots = pinLiveTurnRoots(state.liveTurnRoots, talking, state.desktop?.dispatchJobs ?? []);
+  const liveTurnRoots = pinLiveTurnRoots(state.liveTurnRoots, talking, next.desktop.dispatchJobs);
   const activeTab = isTabOfChat(state, chat) ? state.activeTab : "chat";
   return { ...state, chat, chatId: chat?.id ?? null, activeTab, liveTurnRoots };
 }

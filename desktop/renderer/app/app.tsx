@@ -24,6 +24,10 @@ function Desk() {
   const theme = useDeskThemeState();
   const desktop = useAppState((state) => state.desktop);
   const gate = desktop?.githubGate;
+  const title = useAppState((state) => state.chat?.title);
+  useEffect(() => {
+    document.title = title ? `${title} — ZOVA` : "ZOVA";
+  }, [title]);
   return (
     <DeskThemeProvider value={theme}>
       <BrainAvailabilityProvider value={desktop}>

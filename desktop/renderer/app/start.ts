@@ -1,5 +1,6 @@
 import { selectChat } from "../selected-chat.ts";
-import type { AppState } from "./app-state.ts";
+import { writeStored } from "../storage.ts";
+import { type AppState, SHOWN_CHAT_KEY } from "./app-state.ts";
 import type { App } from "./create-app.ts";
 import { reviewApproval } from "./decision-actions.ts";
 import { closeTab } from "./navigation.ts";
@@ -35,6 +36,7 @@ function tellShownChat({ zova, state }: App): () => void {
     if (!desktop?.online || chatId === told) return;
     if (refused?.desktop === desktop && refused.chatId === chatId) return;
     told = chatId;
+    if (chatId) writeStored(SHOWN_CHAT_KEY, chatId); // The next start begins where this one ends.
     selectChat(zova, chatId).catch(() => {
       if (told !== chatId) return;
       told = undefined;
