@@ -1,6 +1,7 @@
 import type { Task } from "@zova/contracts/chat/task";
 import { DELEGATION_CHILD_WALL_MAX_MS } from "@zova/contracts/delegation/limits";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { getOpenChat, touchChat } from "../chats/chats.ts";
 import { existingFolder } from "../chats/existing-folder.ts";
 import { createTask, getTask, workspaceOfTask } from "../chats/tasks.ts";
@@ -16,7 +17,6 @@ import { openLoop } from "./loop-runs.ts";
 import { noteWorkChange } from "./work-changes.ts";
 
 const TURN_WALL_MS = 3_600_000;
-const TITLE_LENGTH = 120;
 
 /** All or nothing: the job, its budget and its first line in the stream appear together. */
 export function enqueueJob(store: Store, input: DispatchInput, principal: Principal) {
@@ -84,12 +84,7 @@ function workerTask(store: Store, input: DispatchInput, principal: Principal): T
   if (named && named.chatId !== (chatId ?? null)) refuse(409, "task.foreign", "This task belongs to another chat.");
   if (named && named.id !== chatId) return named;
   const createdBy = principal.kind === "job" ? "agent" : "operator";
-  return createTask(store, { title: titleOf(brief), chatId, workspacePath, createdBy });
-}
-
-function titleOf(brief: string): string {
-  const [, goal = brief] = /GOAL:([\s\S]*)/.exec(brief) ?? [];
-  return goal.trim().split("\n", 1)[0]?.trim().slice(0, TITLE_LENGTH) || "Agent's task";
+  return createTask(store, { title: goalOf(brief) || "Agent's task", chatId, workspacePath, createdBy });
 }
 
 function requireResumable(store: Store, jobId: string, task: Task): void {

@@ -1,0 +1,38 @@
+import type { ZovaApiClient } from "@zova/client/api-client";
+import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
+import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
+import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+
+const REASON_LENGTH = 300;
+
+/** A worker whose end the orchestrator doesn't know of by itself. */
+export function isWatchedWorkerJob(job: DispatchJob): boolean {
+  const { chatId, parentJobId, capabilityMode, terminalSeenByParent } = job;
+  return (
+    chatId !== null && parentJobId !== null && !isCoordinatorCapabilityMode(capabilityMode) && !terminalSeenByParent
+  );
+}
+
+/** The line that tells of the end in the chat. What the worker said stays out: a word of it could read as a failure. */
+export function jobTerminalMilestone({ vendor, brief, status }: DispatchJob): string {
+  const what = `${vendorLabel(vendor)}: ${goalOf(brief)}`;
+  return status === "done" ? `[task.completed] ${what}` : `[task.blocked] ${what} (${status})`;
+}
+
+/** Nobody knows how far the worker got, so the operator has to look before the mission goes on. */
+export async function fileJobTerminalGate(
+  client: Pick<ZovaApiClient, "requestApproval">,
+  chatId: string,
+  { id, taskId, vendor, brief, status, result }: DispatchJob,
+): Promise<void> {
+  const reason = `${vendorLabel(vendor)} was cut off at “${goalOf(brief)}”. Look at what it did, then tell the orchestrator how to go on.`;
+  await client.requestApproval({
+    kind: "gate",
+    taskId,
+    jobId: id,
+    requestedBy: vendor,
+    reason: reason.slice(0, REASON_LENGTH),
+    evidence: { chatId, status, result: (result ?? "").slice(-REASON_LENGTH) },
+  });
+}
