@@ -136,6 +136,7 @@ describe.runIf(built)("with a brain", () => {
   const dataDir = realpathSync(mkdtempSync(join(tmpdir(), "zova-requests-")));
   const workspacePath = join(dataDir, "workspace");
   const brain = new BrainSupervisor({ dataDir, appVersion: "0.1.0", onChange() {}, onLog() {} });
+  let base: string;
   let client: ZovaApiClient;
   let runner: ZovaApiClient;
 
@@ -144,10 +145,11 @@ describe.runIf(built)("with a brain", () => {
     // Away from the usual port, which the brains of other tests count on.
     writeFileSync(join(dataDir, "brain.port"), String(20_000 + (process.pid % 10_000)));
     const coords = (await brain.start())!;
-    client = new ZovaApiClient(coords.base, fetch, coords.token);
+    base = coords.base;
+    client = new ZovaApiClient(base, fetch, coords.token);
     const lease = "a".repeat(64);
     await client.authorizeRunnerLease({ host: "desk", lease });
-    runner = new ZovaApiClient(coords.base, fetchWithLease(fetch, lease), coords.agentToken);
+    runner = new ZovaApiClient(base, fetchWithLease(fetch, lease), coords.agentToken);
   });
   afterAll(async () => {
     await brain.stop();
@@ -156,10 +158,10 @@ describe.runIf(built)("with a brain", () => {
 
   /** The agent's side: its next job, started. */
   async function startNextJob() {
-    const next = async () => (await runner.claimDispatchJob({ vendors: ["claude-code", "codex"], running: [] }))?.job;
-    const job = await vi.waitUntil(next, { timeout: 5000 });
+    const next = () => runner.claimDispatchJob({ vendors: ["claude-code", "codex"], running: [] });
+    const { job, token } = await vi.waitUntil(next, { timeout: 5000 });
     await runner.reportJobProgress(job.id, { launched: true });
-    return job;
+    return { ...job, agent: new ZovaApiClient(base, fetch, token) };
   }
 
   test("a mission from its first turn to the archive", async () => {
@@ -259,6 +261,31 @@ describe.runIf(built)("with a brain", () => {
     });
     await expect(ask("resumeObjectiveLoop", { jobId })).rejects.toThrow("already resumed once");
     await ask("cancelChat", { chatId: chat.id });
+  });
+
+  test("an agent gets its answers, and the operator what is wrong with them", async () => {
+    const { ask } = openDesk(client);
+    const chat = await ask<Chat>("createChat", { workspacePath });
+    await client.enqueueDispatch({ vendor: "codex", chatId: chat.id, brief: "GOAL: paint it" });
+    const { id: jobId, taskId, agent } = await startNextJob();
+    const words = { subject: "Which blue?", body: "There are two." };
+
+    const { id: questionId } = await agent.askQuestion(words);
+    const answer = { questionId, taskId, answer: "The dark one" };
+    expect(await ask("answerQuestion", answer)).toEqual({ answered: true });
+    expect(await ask("answerQuestion", answer)).toEqual({ answered: false });
+
+    const options = ["dark", "light"].map((id) => ({ id, label: id }));
+    const questions = [{ id: "blue", prompt: "Which?", options }];
+    const set = await agent.askQuestion({ ...words, version: 2, questions });
+    const { questionSetId, audienceRevision } = set as Extract<typeof set, { version: 2 }>;
+    const member = { taskId, questionSetId, audienceRevision, questionId: "blue" };
+    const choose = (optionId: string) => ask("answerQuestionSet", { ...member, optionId });
+    expect(await choose("green")).toMatchObject({ accepted: false, code: "question.unknown_option", refresh: false });
+    expect(await choose("dark")).toMatchObject({ accepted: true, complete: true });
+    expect(await choose("light")).toMatchObject({ accepted: false, refresh: true });
+    expect(await choose("")).toMatchObject({ accepted: false, code: "answer_failed" });
+    await runner.finishDispatchJob(jobId, { status: "done", result: "Painted." });
   });
 
   test("a supervised session is watched from a cursor", async () => {

@@ -1,4 +1,3 @@
-import { answerBlockingQuestion } from "@zova/client/blocking-questions";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
 
@@ -64,14 +63,14 @@ it("takes each part of a set once, from whom it was meant for", async () => {
     choice: { optionId: string } | { otherText: string },
     revision = audienceRevision,
   ) => ({ version: 2, questionSetId, questionId, audienceRevision: revision, ...choice }) as const;
-  const endpoint = { apiBase: work.brain.baseUrl, apiToken: work.brain.token };
-  const answer = (...args: Parameters<typeof part>) => answerBlockingQuestion(endpoint, job.taskId, part(...args));
+  const { operator } = work.brain;
+  const answer = (...args: Parameters<typeof part>) => operator.answerQuestionMember(job.taskId, part(...args));
 
   await expect(agent.answerQuestionMember(job.taskId, part("port", { optionId: "a" }))).rejects.toThrow();
   const first = await orchestrator.answerQuestionMember(job.taskId, part("port", { optionId: "a" }));
   expect(first).toMatchObject({ status: "open", answers: { port: { optionId: "a", answeringPrincipal: turnId } } });
-  await expect(answer("port", { optionId: "b" })).rejects.toMatchObject({ refresh: true });
-  await expect(answer("host", { optionId: "c" })).rejects.toMatchObject({ refresh: false });
+  await expect(answer("port", { optionId: "b" })).rejects.toMatchObject({ recovery: { refresh: true } });
+  await expect(answer("host", { optionId: "c" })).rejects.toMatchObject({ recovery: { refresh: false } });
   await expect(answer("host", { otherText: "x" })).rejects.toMatchObject({ code: "question.other_text" });
 
   expect(await orchestrator.escalateQuestion(asked.id, { note: "Your call" })).toMatchObject({ audience: "human" });
