@@ -46,7 +46,8 @@ export async function archiveChat(app: App, chatId: string): Promise<void> {
   } catch (error) {
     const archiveError = reasonOf(error, `Could not archive that chat: ${NO_BRAIN}`);
     state.set({ archiveError, archivingChatIds: state.get().archivingChatIds.filter((id) => id !== chatId) });
-    if (chatId === shown) showChat(app, chatId);
+    // Unless the operator has gone on to another one meanwhile.
+    if (chatId === shown && state.get().chatId === next?.id) showChat(app, chatId);
   }
   await poll.tick();
 }

@@ -3,7 +3,6 @@ import type { StructuredAnswer } from "../../shared/requests.ts";
 import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
 import { chatOfApproval } from "../decisions/waiting-decisions.ts";
 import type { App } from "./create-app.ts";
-import { showChat } from "./navigation.ts";
 import { reasonOf, showNotice } from "./notices.ts";
 
 /** Opens an approval to decide on it, in its chat: only the shown chat's can be decided. */
@@ -11,9 +10,8 @@ export function reviewApproval(app: App, approvalId: string): void {
   const { desktop, chatId } = app.state.get();
   const approval = desktop?.approvals.find(({ id }) => id === approvalId);
   if (!desktop || !approval) return;
-  const owner = chatOfApproval(desktop, approval);
-  if (owner && owner !== chatId) showChat(app, owner);
-  app.state.set({ focusedApprovalId: approvalId });
+  // An open panel stays, so that a list of decisions can be worked through.
+  app.state.set({ chatId: chatOfApproval(desktop, approval) ?? chatId, focusedApprovalId: approvalId });
 }
 
 export type Decision = "approved" | "rejected";

@@ -1,0 +1,59 @@
+import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
+import { useEffect, useMemo } from "react";
+import {
+  crewOf,
+  loadModels,
+  recheckReadiness,
+  resolveModel,
+  seatOrchestrator,
+  setOrchestratorEffort,
+} from "./crew-actions.ts";
+import { navigate } from "./navigation.ts";
+import { showFailure } from "./notices.ts";
+import { chooseModel } from "./turn-actions.ts";
+import { useApp, useAppState } from "./use-app.ts";
+
+/** Who runs the turns: for all chats, but for this one's own model. */
+export function useOrchestrator(chatId: string, model: string | null) {
+  const app = useApp();
+  const crew = useAppState(crewOf);
+  const vendor = crew.orchestratorVendor;
+  const catalog = useAppState((state) => state.modelCatalogs[vendor]);
+  const resolution = useAppState((state) => state.modelResolutions[vendor]);
+  const readiness = useAppState((state) => state.desktop?.readiness ?? null);
+  const readinessMeta = useAppState((state) => state.desktop?.readinessMeta);
+  const readinessRefreshing = useAppState((state) => state.readinessRefreshing);
+  const readinessRefreshError = useAppState((state) => state.readinessRefreshError);
+  useEffect(() => void loadModels(app, vendor), [app, vendor]);
+
+  const seat = (next: string) =>
+    void showFailure(app, seatOrchestrator(app, next), "The Mission provider could not be changed");
+  return {
+    orchestratorVendor: vendor,
+    orchestratorEffort: crew.orchestratorEffort,
+    model,
+    defaultModel: crew.orchestratorModel || null,
+    modelCatalog: catalog === "loading" ? null : catalog,
+    modelCatalogLoading: catalog === "loading",
+    modelResolution: resolution === "loading" ? null : resolution,
+    modelResolving: resolution === "loading",
+    readiness,
+    readinessMeta,
+    readinessRefreshing,
+    readinessRefreshError,
+    orchestratorReadinessIssue: useMemo(() => orchestratorReadinessIssue(readiness, vendor), [readiness, vendor]),
+    fallbackOrchestratorVendor: readyOrchestratorFallback(readiness, vendor),
+    onUseFallbackOrchestrator: seat,
+    onSetOrchestratorVendor: seat,
+    onSetModel: (next: string | null) => chooseModel(app, chatId, next),
+    onSetOrchestratorEffort: (effort: typeof crew.orchestratorEffort) =>
+      void showFailure(app, setOrchestratorEffort(app, effort), "The effort could not be changed"),
+    onRequestModelCatalog: () => {
+      void loadModels(app, vendor);
+      void resolveModel(app, vendor, true);
+    },
+    onRequestModelResolution: () => void resolveModel(app, vendor),
+    onRecheckReadiness: () => void recheckReadiness(app),
+    onConfigureAgents: () => navigate(app, "crew"),
+  };
+}
