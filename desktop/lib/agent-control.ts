@@ -25,7 +25,7 @@ export function registerAgentControl({ handle }: RequestHandlers, desk: ChatDesk
   });
 }
 
-export function agentControlOutcomeFromError(error: unknown): AgentControlOutcome | null {
+function agentControlOutcomeFromError(error: unknown): AgentControlOutcome | null {
   if (!(error instanceof ZovaApiHttpError) || error.status >= 500) return null;
   const { status, code, message, recovery } = error;
   return {

@@ -51,7 +51,7 @@ export function registerCrewTopology({ handle }: RequestHandlers, desk: ChatDesk
 }
 
 /** The operator's pins as the brain takes them: the last one for a role counts. */
-export function crewRolePinRequest(pins: readonly CrewRolePin[]) {
+function crewRolePinRequest(pins: readonly CrewRolePin[]) {
   return {
     pinned: pins.map(({ role, vendor }) => ({ role, vendor })),
     models: Object.fromEntries(

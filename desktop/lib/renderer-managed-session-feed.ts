@@ -35,7 +35,7 @@ export function registerManagedSessionReads({ handle }: RequestHandlers, desk: C
 }
 
 /** Whether a job can be watched as a supervised session. */
-export async function readRendererManagedSessionPreflight(
+async function readRendererManagedSessionPreflight(
   client: Client,
   selected: string | null,
   query: ManagedSessionQuery,
@@ -50,7 +50,7 @@ export async function readRendererManagedSessionPreflight(
   }
 }
 
-export async function readRendererManagedSessionFeed(
+async function readRendererManagedSessionFeed(
   client: Client,
   selected: string | null,
   query: ManagedSessionFeedQuery,

@@ -18,7 +18,7 @@ export function registerStreamReads({ handle }: RequestHandlers, desk: ChatDesk)
 }
 
 /** The selected chat's own stream, or that of one of its jobs; of anything else nothing. */
-export async function listRendererStreamChunks(
+async function listRendererStreamChunks(
   client: Pick<ZovaApiClient, "getChat" | "getDispatchJob" | "listStreamChunks">,
   selected: string | null,
   { taskId, runId, afterSeq, limit, latest }: StreamQuery,
@@ -31,7 +31,7 @@ export async function listRendererStreamChunks(
   return selected && taskId === selected ? client.listStreamChunks({ taskId, ...page }) : [];
 }
 
-export async function readRendererJobTerminal(
+async function readRendererJobTerminal(
   client: Pick<ZovaApiClient, "getDispatchJob" | "readJobTerminal">,
   selected: string | null,
   { jobId, chatId = selected ?? undefined, afterSeq, limit }: JobTerminalQuery,

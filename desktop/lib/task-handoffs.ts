@@ -5,7 +5,7 @@ import { requireRendererTask } from "./renderer-chat-scope.ts";
 import type { RequestHandlers } from "./request-handlers.ts";
 import { type ChatDesk, holdSelection } from "./selected-chat.ts";
 
-export const HANDOFF_PAGE_LIMIT = 20;
+const HANDOFF_PAGE_LIMIT = 20;
 const CHANGED_FILES_LIMIT = 20;
 
 /** What agents left on a task for the next one. */

@@ -23,13 +23,13 @@ export function registerTerminalLinks(
   });
 }
 
-export function isAllowedTerminalLinkUrl(text: string): boolean {
+function isAllowedTerminalLinkUrl(text: string): boolean {
   if (!URL.canParse(text)) return false;
   const { protocol, username, password } = new URL(text);
   return ["http:", "https:"].includes(protocol) && !username && !password;
 }
 
-export function isWithinWorkspaceRoot(path: string, root: string): boolean {
+function isWithinWorkspaceRoot(path: string, root: string): boolean {
   const [inner, outer] = [resolve(path), resolve(root)];
   return inner === outer || inner.startsWith(outer + sep);
 }
