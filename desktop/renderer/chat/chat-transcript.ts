@@ -60,17 +60,28 @@ export function buildChatTranscript(chat: {
   live: readonly ChatMessage[];
   running: boolean;
 }): TranscriptItem[] {
-  const entries = [...chat.history, ...withoutSettledLiveDuplicates(chat.history, chat.live, chat.running)];
+  const live = withoutSettledLiveDuplicates(chat.history, chat.live, chat.running);
+  // The last turn may still grow; those before it are done.
+  const lastTurn = Math.max(0, chat.history.findLastIndex(isUser));
+  return [
+    ...projectSettledTurns(chat.history.slice(0, lastTurn)),
+    ...projectTurns([...chat.history.slice(lastTurn), ...live]),
+  ];
+}
+
+function projectTurns(entries: readonly ChatMessage[]): TranscriptItem[] {
   const items: TranscriptItem[] = [];
   let turnStart = 0;
   entries.forEach((entry, index) => {
-    if (entry.role !== "user") return;
+    if (!isUser(entry)) return;
     items.push(...projectTurn(entries.slice(turnStart, index)), ...userItem([entry]));
     turnStart = index + 1;
   });
   items.push(...projectTurn(entries.slice(turnStart)));
   return items;
 }
+
+const projectSettledTurns = keptByMembers(projectTurns);
 
 /** After a turn, the stream catches up with its live lines: each settled line hides one live twin. */
 export function withoutSettledLiveDuplicates(
@@ -81,7 +92,7 @@ export function withoutSettledLiveDuplicates(
   const [first] = live;
   if (running || first?.role !== "user") return live;
   const sent = entrySignature(first);
-  const turnStart = history.findLastIndex((entry) => entry.role === "user" && entrySignature(entry) === sent);
+  const turnStart = history.findLastIndex((entry) => isUser(entry) && entrySignature(entry) === sent);
   if (turnStart === -1) return live;
 
   const settled = new Map<string, number>();
@@ -195,6 +206,10 @@ export function entrySignature({ role, text }: ChatMessage): string {
 
 export function detailSignature(detail: ToolCallDetail | undefined): string {
   return detail ? `${detail.args ?? ""}\0${detail.result ?? ""}` : "";
+}
+
+function isUser(entry: ChatMessage): boolean {
+  return entry.role === "user";
 }
 
 function isLive(entry: ChatMessage): boolean {

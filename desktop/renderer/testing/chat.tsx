@@ -7,6 +7,7 @@ import { ChatRow, type ChatRowProps } from "../chat/chat-row.tsx";
 import { ChatView, type ChatViewProps } from "../chat/chat-view.tsx";
 import { appendLiveAssistant, appendLiveStatus, failureLines, type LiveLines } from "../chat/live-lines.ts";
 import { answerStreams, CONVERSATION, longConversation, record } from "./chat-records.ts";
+import { measureChunks, measureRest, measureScrolling, measureTyping } from "./chat-speed.ts";
 import { chat, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
 
@@ -14,6 +15,7 @@ interface Scene extends Partial<ChatViewProps> {
   records?: StreamChunk[];
 }
 
+const query = new URLSearchParams(location.search);
 const nothing = () => {};
 const settled = record(CONVERSATION);
 
@@ -58,7 +60,7 @@ const SCENES: Record<string, Scene> = {
       { role: "status", text: "✗ A turn is already running for this chat." },
     ],
   },
-  long: { records: longConversation(10_000) },
+  long: { records: longConversation(Number(query.get("records") ?? 10_000)) },
 };
 
 const ROWS: Partial<ChatRowProps>[] = [
@@ -119,11 +121,10 @@ function Rows() {
   );
 }
 
-const query = new URLSearchParams(location.search);
 document.documentElement.dataset.deskTheme = query.has("light") ? "light" : "dark";
 const scene = SCENES[query.get("show") ?? "conversation"] ?? {};
 const records = scene.records ?? [];
-installFakeBridge(undefined, { streams: (query) => answerStreams(records, query) });
+const desktop = installFakeBridge(undefined, { streams: (query) => answerStreams(records, query) });
 
 /** A test's hands on the scene. */
 const stage = {
@@ -133,6 +134,10 @@ const stage = {
   answerSend: (_accepted: boolean): void => {},
   sent: [] as string[],
   steered: [] as string[],
+  measureChunks: () => measureChunks((text) => desktop.push("zova:assistant", { chatId: "c1", text, mode: "delta" })),
+  measureRest,
+  measureScrolling,
+  measureTyping,
 };
 declare global {
   interface Window {
@@ -187,6 +192,7 @@ function Stage() {
       model={model}
       defaultModel={null}
       modelCatalog={{
+        source: "registry",
         models: [
           { id: "opus", label: "Opus 5", efforts: ["low", "medium", "high"], defaultEffort: "high" },
           { id: "sonnet", label: "Sonnet 5", efforts: ["low", "medium"] },
