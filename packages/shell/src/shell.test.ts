@@ -1,4 +1,7 @@
+import { once } from "node:events";
 import { mkdtempSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
@@ -108,6 +111,8 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
       await sessionOf(window).send("Page.close");
       await answered;
       expect([asked, window.closed]).toEqual([time + 1, false]);
+      // For a moment after a no, Chromium drops the next order to close or reload.
+      await page.evaluate("new Promise((resolve) => setTimeout(resolve, 100))");
     }
     for (const reload of [() => window.reload(), () => page.evaluate("location.reload()")]) {
       const loaded = next(window, "loaded");
@@ -204,6 +209,29 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     await page.waitFor("zova-message-box");
     for (const key of keys) await page.press(key);
     expect(await asked).toBe(answer);
+  });
+
+  test("a preview is held to its address and has no bridge", async () => {
+    const server = createServer((request, response) => {
+      response.setHeader("Content-Type", "text/html");
+      response.end(`<title>${request.url}</title>`);
+    }).listen(0, "127.0.0.1");
+    await once(server, "listening");
+    const window = await tested.shell.openPreview({
+      port: (server.address() as AddressInfo).port,
+      width: 700,
+      height: 500,
+    });
+    await next(window, "loaded");
+    const page = tested.drive(window);
+    await page.evaluate("location.href = '/other'; new Promise((resolve) => setTimeout(resolve, 150))");
+    expect(await page.evaluate(`[document.title, "bridge" in window, "${BINDING}" in window]`)).toEqual([
+      "/",
+      false,
+      false,
+    ]);
+    server.close();
+    server.closeAllConnections();
   });
 
   test("a Chromium that ends is started again, with its windows", async () => {

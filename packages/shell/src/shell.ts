@@ -70,6 +70,7 @@ export interface WindowOptions {
   y?: number;
   minWidth?: number;
   minHeight?: number;
+  /** "#rrggbb": what shows until the page has drawn its own. */
   background: string;
   /** Texts that the bridge script can read before the page runs. */
   pageArguments?: readonly string[];

@@ -68,6 +68,7 @@ export async function openTab(chromium: Chromium, home: WindowHome, owner: TabOw
   session.tell("Log.enable");
   session.tell("Runtime.runIfWaitingForDebugger");
 
+  if (ours) session.tell("Emulation.setDefaultBackgroundColorOverride", { color: readColour(ours.background) });
   if (ours?.minWidth && ours.minHeight)
     home.desktop.setMinimumSize(page.address, ours.minWidth, ours.minHeight).catch(() => {});
 
@@ -148,4 +149,11 @@ function reportLife(
     session.tell("Runtime.evaluate", { expression: "0", userGesture: true });
   });
   return abandon;
+}
+
+/** "#rrggbb", or "#rgb" for short. */
+function readColour(hex: string): { r: number; g: number; b: number } {
+  const digits = hex.length === 4 ? hex.replace(/[^#]/g, "$&$&") : hex;
+  const [r = 255, g = 255, b = 255] = [1, 3, 5].map((start) => Number.parseInt(digits.slice(start, start + 2), 16));
+  return { r, g, b };
 }

@@ -14,6 +14,8 @@ export interface OwnWindow extends ShellWindow {
   /** Draws the question in the page; null when there is no page that could. */
   askPerson(box: MessageBox): Promise<number | null>;
   readonly session: Session | undefined;
+  /** False for a preview. */
+  readonly hasBridge: boolean;
 }
 
 export function createWindow(home: WindowHome, id: number, options: WindowOptions | PreviewOptions): OwnWindow {
@@ -102,6 +104,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     get session() {
       return tab?.session;
     },
+    hasBridge: "page" in options,
     push(channel, value, port) {
       if (tab?.bridge && !closed) tab.bridge.push(channel, value, port as Port | undefined);
       else port?.close();
