@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, type Ref, useImperativeHandle, useMemo, useRef, useState } from "react";
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { ChevronGlyph } from "../controls/icons.tsx";
 import type { ChatMessage } from "./chat-history.ts";
 import { buildChatTranscript, type TranscriptItem } from "./chat-transcript.ts";
@@ -47,6 +47,19 @@ export function ChatLog(props: ChatLogProps) {
     directDomUpdates: true,
   });
   useImperativeHandle(ref, () => ({ follow: () => rows.scrollToEnd() }), [rows]);
+
+  // The composer grows and shrinks below: who reads the end goes on reading it.
+  useEffect(() => {
+    const log = scroller.current!;
+    let height = log.clientHeight;
+    const observer = new ResizeObserver(() => {
+      const wasAtEnd = log.scrollHeight - log.scrollTop - height <= END_TOLERANCE;
+      height = log.clientHeight;
+      if (wasAtEnd) rows.scrollToEnd();
+    });
+    observer.observe(log);
+    return () => observer.disconnect();
+  }, [rows]);
 
   return (
     <div className="chat-log-frame">
