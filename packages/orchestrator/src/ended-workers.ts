@@ -23,7 +23,6 @@ export function jobTerminalMilestone({ vendor, brief, status }: DispatchJob): st
 /** Nobody knows how far the worker got, so the operator has to look before the mission goes on. */
 export async function fileJobTerminalGate(
   client: Pick<ZovaApiClient, "requestApproval">,
-  chatId: string,
   { id, taskId, vendor, brief, status, result }: DispatchJob,
 ): Promise<void> {
   const reason = `${vendorLabel(vendor)} was cut off at “${goalOf(brief)}”. Look at what it did, then tell the orchestrator how to go on.`;
@@ -33,6 +32,6 @@ export async function fileJobTerminalGate(
     jobId: id,
     requestedBy: vendor,
     reason: reason.slice(0, REASON_LENGTH),
-    evidence: { chatId, status, result: (result ?? "").slice(-REASON_LENGTH) },
+    evidence: { status, result: (result ?? "").slice(-REASON_LENGTH) },
   });
 }

@@ -1,73 +1,85 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { expect, test } from "vitest";
-import { type ReconcileDeps, reconcileTerminalJob } from "./reconcile-terminal-job.ts";
+import { type ReconcileHost, reconcileTerminalJob } from "./reconcile-terminal-job.ts";
 
-const ended = { id: "j", chatId: "c", interruptRequested: false, result: "Done." } as DispatchJob;
+const ended = {
+  id: "j",
+  chatId: "c",
+  vendor: "codex",
+  brief: "GOAL: mend it",
+  status: "done",
+  interruptRequested: false,
+  result: "Done.",
+} as DispatchJob;
 
-function start(more: Partial<ReconcileDeps> = {}) {
+function start(more: Partial<ReconcileHost> = {}, steps: string[] = []) {
   const said: string[] = [];
-  const note =
-    (what: string) =>
-    async (...[, detail]: unknown[]) =>
-      void said.push(typeof detail === "string" ? `${what}: ${detail}` : what);
   const claimed = new Set<string>();
-  const deps: ReconcileDeps = {
-    milestoneFor: () => "[task.completed] it",
-    claimMilestone: async (_, key, content) => {
-      if (claimed.has(key)) return false;
-      claimed.add(key);
-      return said.push(content) > 0;
+  const host: ReconcileHost = {
+    client: {
+      async claimStreamChunk({ claimKey, content }) {
+        if (claimed.has(claimKey)) return { claimed: false };
+        claimed.add(claimKey);
+        said.push(content);
+        return { claimed: true };
+      },
+      listStreamChunks: async () => steps.map((content) => ({ kind: "activity", content }) as never),
+      requestApproval: async ({ reason }) => said.push(reason) as never,
     },
     tryClaimTurnSlot: () => true,
     releaseTurnSlot: () => void said.push("free"),
     autoContinueEnabled: true,
     autoTurnsUsed: 0,
     crewAtWork: false,
-    stuckReason: null,
-    onNudge: note("nudge"),
-    runNudgeTurn: note("turn"),
-    fileGate: note("gate"),
-    showAffordance: note("offer"),
-    onError: note("error"),
+    runNudgeTurn: async () => void said.push("next turn"),
+    showAffordance: () => void said.push("offer"),
+    onError: (_, message) => void said.push(message),
     ...more,
   };
-  return { said, reconcile: (job = ended, uncertain = false) => reconcileTerminalJob({ job, uncertain }, deps) };
+  return { said, reconcile: (job = ended) => reconcileTerminalJob(job, host) };
 }
 
-test.each<[string, Partial<ReconcileDeps>, Partial<DispatchJob>, boolean, string, string[]]>([
-  ["a worker is done", {}, {}, false, "continued", ["nudge", "turn"]],
-  ["others still work", { crewAtWork: true }, {}, false, "reported", []],
-  ["nobody knows how far it got", {}, {}, true, "gated", ["gate"]],
-  ["it was stopped on purpose", {}, { interruptRequested: true }, true, "offered", ["offer: j"]],
+const done = "[task.completed] Codex: mend it";
+const cutOff = "[task.blocked] Codex: mend it (interrupted)";
+const gate = expect.stringContaining("Codex was cut off at “mend it”");
+
+test.each<[string, Partial<ReconcileHost>, Partial<DispatchJob>, string, string[]]>([
+  ["a worker is done", {}, {}, "continued", [done, "next turn"]],
+  ["others still work", { crewAtWork: true }, {}, "reported", [done]],
+  ["nobody knows how far it got", {}, { status: "interrupted" }, "gated", [cutOff, gate]],
+  ["it was stopped on purpose", {}, { status: "interrupted", interruptRequested: true }, "offered", [cutOff, "offer"]],
   [
     "its time was spent",
     {},
-    { interruptRequested: true, result: "[zova:budget-exhausted] late" },
-    true,
+    { status: "interrupted", interruptRequested: true, result: "[zova:budget-exhausted] late" },
     "gated",
-    ["gate"],
+    [cutOff, gate],
   ],
-  ["ZOVA went on often enough", { autoTurnsUsed: 3 }, {}, false, "offered", ["offer: j"]],
-  ["the chat goes in circles", { stuckReason: "again." }, {}, false, "halted", ["error: Halted: again.", "offer: j"]],
+  ["ZOVA went on often enough", { autoTurnsUsed: 3 }, {}, "offered", [done, "offer"]],
   [
-    "the turn fails",
+    "the next turn fails",
     { runNudgeTurn: () => Promise.reject(new Error("no key")) },
     {},
-    false,
     "offered",
-    ["nudge", "error: no key", "offer: j"],
+    [done, "no key", "offer"],
   ],
-])("when %s", async (_, deps, job, uncertain, outcome, steps) => {
-  const { said, reconcile } = start(deps);
-  expect(await reconcile({ ...ended, ...job }, uncertain)).toBe(outcome);
-  expect(said).toEqual(["[task.completed] it", ...steps, "free"]);
+])("when %s", async (_, host, job, outcome, steps) => {
+  const { said, reconcile } = start(host);
+  expect(await reconcile({ ...ended, ...job })).toBe(outcome);
+  expect(said).toEqual([...steps, "free"]);
+});
+
+test("a chat that goes in circles is halted", async () => {
+  const { said, reconcile } = start({}, Array(5).fill("Bash failed"));
+  expect(await reconcile()).toBe("halted");
+  expect(said).toEqual([done, expect.stringMatching(/^Halted: the same step/), "offer", "free"]);
 });
 
 test("one end is told once, however often it is handed over", async () => {
   const { said, reconcile } = start();
   expect(await Promise.all([reconcile(), reconcile()])).toEqual(["continued", "deferred"]);
   expect(await reconcile()).toBe("already-reported");
-  expect(said.filter((line) => line.startsWith("[task"))).toHaveLength(1);
+  expect(said.filter((line) => line === done)).toHaveLength(1);
 });
 
 test("nothing is written while the orchestrator speaks", async () => {

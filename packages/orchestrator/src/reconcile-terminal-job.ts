@@ -1,36 +1,31 @@
+import type { ZovaApiClient } from "@zova/client/api-client";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { isBudgetExhausted } from "@zova/contracts/jobs/terminal-outcome";
+import { isBudgetExhausted, isUncertainTerminalOutcome } from "@zova/contracts/jobs/terminal-outcome";
+import { fileJobTerminalGate, jobTerminalMilestone } from "./ended-workers.ts";
+import { detectStuckPattern } from "./stuck-pattern.ts";
 
 /** ZOVA goes on by itself this often; then the operator has the word. */
 export const AUTO_CONTINUE_CAP = 3;
 
-export interface TerminalEvent {
-  job: DispatchJob;
-  /** Nobody knows how far the worker got. */
-  uncertain: boolean;
-}
+const CHAT_LANE = "zova-chat";
+const STEPS_READ = 200;
 
 type Later<Value> = Value | Promise<Value>;
 
-/** What the hosting process does about an ended worker. The desktop and the runner each bring their own. */
-export interface ReconcileDeps {
-  milestoneFor(job: DispatchJob): string;
-  /** Writes the line into the chat unless somebody did before; answers whether it was written now. */
-  claimMilestone(chatId: string, claimKey: string, content: string): Promise<boolean>;
+/** The process that tells of ended workers: the runner while it lives, else the desktop. */
+export interface ReconcileHost {
+  client: Pick<ZovaApiClient, "claimStreamChunk" | "listStreamChunks" | "requestApproval">;
   /** False while the orchestrator speaks. */
   tryClaimTurnSlot(chatId: string): Later<boolean>;
-  releaseTurnSlot(chatId: string): void;
+  releaseTurnSlot?(chatId: string): void;
   autoContinueEnabled: boolean;
   /** Turns that ZOVA began since the operator's last word. */
   autoTurnsUsed: number;
   /** Others of the crew still work: the end of the last one goes on with the mission. */
   crewAtWork: boolean;
-  stuckReason: string | null;
-  onNudge(chatId: string): void;
   runNudgeTurn(chatId: string, job: DispatchJob): Promise<void>;
-  fileGate(chatId: string, job: DispatchJob): Promise<void>;
   /** Lets the operator begin the next turn. */
-  showAffordance(chatId: string, jobId: string): void;
+  showAffordance?(chatId: string, jobId: string): void;
   onError(chatId: string, message: string): void;
 }
 
@@ -41,49 +36,57 @@ export type ReconcileOutcome =
 const inHand = new Set<string>();
 
 /** Tells the chat of a worker's end, once, and goes on with the mission as far as ZOVA may do so by itself. */
-export async function reconcileTerminalJob(event: TerminalEvent, deps: ReconcileDeps): Promise<ReconcileOutcome> {
-  const { id, chatId } = event.job;
+export async function reconcileTerminalJob(job: DispatchJob, host: ReconcileHost): Promise<ReconcileOutcome> {
+  const { id, chatId } = job;
   if (chatId === null) return "already-reported";
   if (inHand.has(id)) return "deferred";
   inHand.add(id);
   try {
-    if (!(await deps.tryClaimTurnSlot(chatId))) return "deferred";
+    if (!(await host.tryClaimTurnSlot(chatId))) return "deferred";
     try {
-      return await reconcile(event, chatId, deps);
+      return await reconcile(job, chatId, host);
     } finally {
-      deps.releaseTurnSlot(chatId);
+      host.releaseTurnSlot?.(chatId);
     }
   } finally {
     inHand.delete(id);
   }
 }
 
-async function reconcile(event: TerminalEvent, chatId: string, deps: ReconcileDeps): Promise<ReconcileOutcome> {
-  const { job } = event;
-  const isNews = await deps.claimMilestone(chatId, `job-terminal:${job.id}`, deps.milestoneFor(job));
-  if (!isNews) return "already-reported";
-  const outcome = await goOn(event, chatId, deps).catch((error: unknown) => {
-    deps.onError(chatId, error instanceof Error ? error.message : String(error));
+async function reconcile(job: DispatchJob, chatId: string, host: ReconcileHost): Promise<ReconcileOutcome> {
+  const { claimed } = await host.client.claimStreamChunk({
+    taskId: chatId,
+    laneId: CHAT_LANE,
+    claimKey: `job-terminal:${job.id}`,
+    kind: "milestone",
+    content: jobTerminalMilestone(job),
+  });
+  if (!claimed) return "already-reported";
+  const outcome = await goOn(job, chatId, host).catch((error: unknown) => {
+    host.onError(chatId, error instanceof Error ? error.message : String(error));
     return "offered" as const;
   });
-  if (outcome === "offered" || outcome === "halted") deps.showAffordance(chatId, job.id);
+  if (outcome === "offered" || outcome === "halted") host.showAffordance?.(chatId, job.id);
   return outcome;
 }
 
-async function goOn({ job, uncertain }: TerminalEvent, chatId: string, deps: ReconcileDeps): Promise<ReconcileOutcome> {
+async function goOn(job: DispatchJob, chatId: string, host: ReconcileHost): Promise<ReconcileOutcome> {
+  const { client, autoContinueEnabled, autoTurnsUsed, crewAtWork } = host;
   // Somebody wanted it to end, and knows what for.
   if (job.interruptRequested && !isBudgetExhausted(job.result)) return "offered";
-  if (uncertain) {
-    await deps.fileGate(chatId, job);
+  if (isUncertainTerminalOutcome(job)) {
+    await fileJobTerminalGate(client, job);
     return "gated";
   }
-  if (deps.crewAtWork) return "reported";
-  if (deps.stuckReason !== null) {
-    deps.onError(chatId, `Halted: ${deps.stuckReason}`);
+  if (crewAtWork) return "reported";
+  const stuckReason = detectStuckPattern(
+    await client.listStreamChunks({ taskId: chatId, latest: true, limit: STEPS_READ }),
+  );
+  if (stuckReason !== null) {
+    host.onError(chatId, `Halted: ${stuckReason}`);
     return "halted";
   }
-  if (!deps.autoContinueEnabled || deps.autoTurnsUsed >= AUTO_CONTINUE_CAP) return "offered";
-  deps.onNudge(chatId);
-  await deps.runNudgeTurn(chatId, job);
+  if (!autoContinueEnabled || autoTurnsUsed >= AUTO_CONTINUE_CAP) return "offered";
+  await host.runNudgeTurn(chatId, job);
   return "continued";
 }

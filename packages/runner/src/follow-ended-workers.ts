@@ -2,16 +2,12 @@ import type { ZovaApiClient } from "@zova/client";
 import { isRefusal, untilAnswered } from "@zova/client/until-answered";
 import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { isUncertainTerminalOutcome } from "@zova/contracts/jobs/terminal-outcome";
+import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import { endedWorkerOf, isContinuation } from "@zova/orchestrator/continuation";
-import { fileJobTerminalGate, isWatchedWorkerJob, jobTerminalMilestone } from "@zova/orchestrator/ended-workers";
+import { isWatchedWorkerJob } from "@zova/orchestrator/ended-workers";
 import { queueTurn } from "@zova/orchestrator/queue-turn";
-import { type ReconcileDeps, reconcileTerminalJob } from "@zova/orchestrator/reconcile-terminal-job";
-import { detectStuckPattern } from "@zova/orchestrator/stuck-pattern";
+import { type ReconcileHost, reconcileTerminalJob } from "@zova/orchestrator/reconcile-terminal-job";
 import type { JobHost } from "./job-run.ts";
-
-const CHAT_LANE = "zova-chat";
-const STEPS = 100;
 
 /** Tells each chat of its workers' ends and goes on with its mission. While a runner lives, the desktop leaves this to it. */
 export async function followEndedWorkers(host: JobHost, stopped: AbortSignal): Promise<void> {
@@ -20,9 +16,8 @@ export async function followEndedWorkers(host: JobHost, stopped: AbortSignal): P
   const settled = new Set<string>();
 
   async function settle(job: DispatchJob): Promise<void> {
-    const event = { job, uncertain: isUncertainTerminalOutcome(job) };
     try {
-      const outcome = await reconcileTerminalJob(event, await depsFor(host, job));
+      const outcome = await reconcileTerminalJob(job, await hostFor(host, job));
       if (outcome !== "deferred") settled.add(job.id);
     } catch (error) {
       if (!isRefusal(error)) throw error;
@@ -41,30 +36,19 @@ export async function followEndedWorkers(host: JobHost, stopped: AbortSignal): P
   }
 }
 
-async function depsFor({ client, env, output }: JobHost, { chatId }: DispatchJob): Promise<ReconcileDeps> {
+async function hostFor({ client, env, output }: JobHost, { chatId }: DispatchJob): Promise<ReconcileHost> {
   const jobs = await client.listDispatchJobs({ chatId: chatId ?? "", latest: true });
-  const turns = jobs.filter(({ capabilityMode }) => capabilityMode === "orchestrator");
+  const turns = jobs.filter(({ capabilityMode }) => isCoordinatorCapabilityMode(capabilityMode));
   const ownTurns = turns.findIndex((turn) => !isContinuation(turn));
   return {
-    milestoneFor: jobTerminalMilestone,
-    claimMilestone: async (taskId, claimKey, content) =>
-      (await client.claimStreamChunk({ taskId, laneId: CHAT_LANE, claimKey, kind: "milestone", content })).claimed,
+    client,
     tryClaimTurnSlot: () => turns.every(({ endedAt }) => endedAt !== null),
-    releaseTurnSlot: () => {},
     autoContinueEnabled: env.ZOVA_AUTO_CONTINUE === "1",
     autoTurnsUsed: ownTurns === -1 ? turns.length : ownTurns,
     crewAtWork: jobs.some((job) => job.endedAt === null && isWatchedWorkerJob(job)),
-    stuckReason: await stuckReasonOf(client, chatId ?? ""),
-    onNudge: () => {},
     runNudgeTurn: (id, job) => continueMission(client, id, job, turns[0]),
-    fileGate: (id, job) => fileJobTerminalGate(client, id, job),
-    showAffordance: () => {},
     onError: (id, message) => output(`chat ${id}: ${message}`),
   };
-}
-
-async function stuckReasonOf(client: ZovaApiClient, taskId: string): Promise<string | null> {
-  return detectStuckPattern(await client.listStreamChunks({ taskId, latest: true, limit: STEPS }));
 }
 
 /** With the agent that spoke in the chat last. */
