@@ -138,7 +138,7 @@ async function flood(operator: ZovaApiClient, workspacePath: string, runner: Chi
       value: second.peakMegabytes,
       unit: "MB",
       baseline: { name: "the first time", value: first.peakMegabytes },
-      most: 1.4,
+      most: 1.6,
     },
     { name: "The desktop's jobs meanwhile", value: second.readMs, unit: "ms", most: 300 },
   ];

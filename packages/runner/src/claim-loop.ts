@@ -45,7 +45,7 @@ export async function claimJobs(host: JobHost, running: Map<string, RunningJob>,
     const news = new Promise<void>((resolve) => {
       lookAgain = resolve;
     });
-    while (await claimJob().catch(unlessStopped));
+    while (!stopped.aborted && (await claimJob().catch(unlessStopped)));
     await news;
     if (refusal) unlessStopped(refusal);
   }

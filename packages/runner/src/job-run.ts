@@ -1,4 +1,3 @@
-import type { StartAgentSession } from "@zova/adapters/agent-session";
 import type { ZovaApiClient } from "@zova/client";
 import { untilAnswered } from "@zova/client/until-answered";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
@@ -13,7 +12,6 @@ export interface JobHost {
   dataDir: string;
   /** The runner's; an agent gets only what it needs of it. */
   env: NodeJS.ProcessEnv;
-  startSession: StartAgentSession;
   refreshCodeGraph: ((workspacePath: string) => Promise<void>) | undefined;
   /** Takes the secrets out of what an agent says. */
   clean(text: string): string;

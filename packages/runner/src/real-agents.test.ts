@@ -6,6 +6,7 @@ import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
 import { environmentFor } from "@zova/adapters/testing/environment-for";
 import { type ModelTurn, startModelService } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing";
+import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
@@ -19,17 +20,25 @@ const tools: { tool: AgentTool; vendor: VendorId; shellTool: string }[] = [
   { tool: "opencode", vendor: "opencode", shellTool: "bash" },
 ];
 
+const hasOwnTools = existsSync(join(import.meta.dirname, "..", "..", "mcp", "dist", "index.js"));
+
 let worktrees: string;
 beforeAll(() => {
   worktrees = mkdtempSync(join(tmpdir(), "zova-worktrees-"));
   vi.stubEnv("ZOVA_DATA_DIR", worktrees);
+  vi.stubEnv("ZOVA_FAKE_VENDOR", "1");
 });
 afterAll(() => {
   vi.unstubAllEnvs();
   rmSync(worktrees, { recursive: true, force: true });
 });
 
-async function begin({ onTestFinished }: TestContext, { tool, vendor }: (typeof tools)[number], script: ModelTurn[]) {
+async function begin(
+  { onTestFinished }: TestContext,
+  { tool, vendor }: (typeof tools)[number],
+  script: ModelTurn[],
+  job: Partial<DispatchInput> = {},
+) {
   // Codex warns of a home in the system's temporary folder.
   const home = mkdtempSync(join(tool === "codex" ? dirname(agentTool(tool)!) : tmpdir(), "zova-real-"));
   const service = await startModelService(script);
@@ -37,7 +46,8 @@ async function begin({ onTestFinished }: TestContext, { tool, vendor }: (typeof 
   const git = (...args: string[]) => execFileSync("git", ["-C", brain.workspace, ...args]);
   git("init", "-q");
   git("-c", "user.name=me", "-c", "user.email=me@here", "commit", "-q", "--allow-empty", "-m", "Begin");
-  const runner = await startTestRunner(brain, environmentFor(tool, service.port, home));
+  const env = { ...environmentFor(tool, service.port, home), ZOVA_FAKE_VENDOR: "1" };
+  const runner = await startTestRunner(brain, env);
   onTestFinished(async () => {
     await runner.stop();
     await brain.stop();
@@ -45,7 +55,8 @@ async function begin({ onTestFinished }: TestContext, { tool, vendor }: (typeof 
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   });
   const { operator, workspace } = brain;
-  const { id } = await operator.enqueueDispatch({ vendor, brief: "go", workspacePath: workspace });
+  const { id: chatId } = await operator.createChat({ workspacePath: workspace });
+  const { id } = await operator.enqueueDispatch({ vendor, brief: "go", chatId, ...job });
   const read = async () => (await operator.listStreamChunks({ runId: id })).map(({ content }) => content);
   return {
     id,
@@ -81,7 +92,8 @@ for (const one of tools) {
         { text: "All done now.", delayMs: 1000 },
         { text: "And tidied up." },
       ]);
-      if (one.tool === "claude") await decide("approved");
+      // Codex keeps its commands in a sandbox, and asks only to leave it.
+      if (one.tool !== "codex") await decide("approved");
       await hear(`${one.shellTool} completed`);
       await operator.steerDispatchJob(id, "tidy up too");
       const job = await end();
@@ -95,6 +107,24 @@ for (const one of tools) {
       expect(Math.min(...places)).toBeGreaterThanOrEqual(0);
       expect(places).toEqual(places.toSorted((a, b) => a - b));
       expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("tidy up too");
+    });
+
+    test.runIf(hasOwnTools)("leads a worker through ZOVA's own tools", async (context) => {
+      const { expect } = context;
+      const script: ModelTurn[] = [
+        { mcp: "zova/dispatch", input: { brief: "GOAL: count the files", vendor: "fake" } },
+        { mcp: "zova/dispatch_status", input: { waitSeconds: 20 } },
+        { text: "They are counted." },
+      ];
+      const { id, operator, service, end } = await begin(context, one, script, { capabilityMode: "orchestrator" });
+      const turn = await end();
+      expect(turn).toMatchObject({ status: "done", result: "They are counted." });
+      const jobs = await operator.listDispatchJobs({ chatId: turn.chatId ?? "" });
+      expect(jobs).toMatchObject([
+        { id },
+        { vendor: "fake", parentJobId: id, status: "done", terminalSeenByParent: true },
+      ]);
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("The fake agent is done");
     });
   });
 }

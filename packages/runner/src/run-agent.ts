@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { agentEnvironment } from "@zova/adapters/agent-environment";
 import type { AgentOutcome } from "@zova/adapters/agent-session";
+import { startAgentSession } from "@zova/adapters/start-agent-session";
 import type { JobReport } from "@zova/contracts/jobs/job-report";
 import { preLaunchInterrupts } from "@zova/contracts/jobs/terminal-outcome";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
@@ -84,7 +85,7 @@ async function workToEnd(
   let resumeSessionId = assignment.resumeSessionId ?? undefined;
 
   const run: StartRun = (followUp) =>
-    host.startSession(
+    startAgentSession(
       {
         ...{ vendor, cwd, runDir, instructions, profile, coordinator, env, effort, resumeSessionId },
         prompt: followUp ? followUpPrompt(prompt, followUp, resumeSessionId !== undefined) : prompt,

@@ -1,6 +1,5 @@
 import { rmSync } from "node:fs";
 import { terminateLanePtyChildren } from "@zova/adapters/pty-children";
-import { startAgentSession } from "@zova/adapters/start-agent-session";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { redact } from "@zova/core/redact";
 import { claimJobs } from "./claim-loop.ts";
@@ -35,7 +34,6 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
     apiBase,
     env,
     dataDir: defaultDataDir(env),
-    startSession: startAgentSession,
     refreshCodeGraph,
     clean: (text) => {
       const secrets = [leaseToken, currentApiToken()].filter((secret) => secret !== undefined);

@@ -74,6 +74,7 @@ export function createSteering({ readIntents, acknowledge, stopped }: SteeringOp
   async function runToEnd(run: StartRun, first?: FollowUp): Promise<AgentOutcome> {
     for (let followUp = first; ; ) {
       session = run(followUp);
+      if (stopped.aborted) session.interrupt();
       const before = await session.ended;
       session = undefined;
       if (!stopped.aborted) await takeIntents();
