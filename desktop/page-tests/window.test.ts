@@ -138,6 +138,22 @@ describe.skipIf(!findChromium())("the window", () => {
     await shows(page, "Release 0.4");
   });
 
+  test("leads through the sessions by keyboard", async () => {
+    const page = await open("busy");
+    const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).innerText.split("\n")[0]);
+    await page.evaluate(() => document.querySelector<HTMLElement>(".chat-item")!.focus());
+    await page.press("ArrowDown");
+    expect(await focused()).toBe("Drafts vanish on the settings page");
+    await page.press("[");
+    expect([await focused(), await count(page, ".chat-item")]).toEqual(["orbit", 0]);
+    await page.press("]");
+    await page.waitFor(".chat-item");
+    await page.press("?");
+    await shows(page, "Previous visible session");
+    await page.press("Escape");
+    expect(await focused()).toBe("orbit");
+  });
+
   test("leads by the palette to a chat, a place and the other desk", async () => {
     const page = await open("many");
     const command = async (text: string) => {

@@ -6,7 +6,7 @@ import { destinationLabel } from "../navigation/rail-destinations.ts";
 import { startChat } from "./chat-actions.ts";
 import { ChatScreen } from "./chat-screen.tsx";
 import { JobScreen } from "./job-screen.tsx";
-import { panelOfTab } from "./navigation.ts";
+import { panelTabId } from "./navigation.ts";
 import { PanelScreen } from "./panel-screens.tsx";
 import { useApp, useAppState } from "./use-app.ts";
 import "./workspace.css";
@@ -16,28 +16,32 @@ export function Workspace() {
   const chat = useAppState((state) => state.chat);
   const activeTab = useAppState((state) => state.activeTab);
   const chats = useRecentChats(chat);
-  const panel = panelOfTab(activeTab);
+  const panel = useAppState((state) => state.panel);
+  const panelTab = panel && panelTabId(panel);
   return (
     <>
       {chats.map((one) => {
-        const shown = activeTab === "chat" && one.id === chat?.id;
+        const current = one.id === chat?.id;
         return (
-          <Activity key={one.id} mode={shown ? "visible" : "hidden"}>
-            <TabPanel tabId={shown ? "chat" : undefined} label="Mission chat">
+          // Behind another tab the chat only hides: its queue goes on.
+          <Activity key={one.id} mode={current ? "visible" : "hidden"}>
+            <TabPanel tabId={current ? "chat" : undefined} label="Mission chat" hidden={activeTab !== "chat"}>
               <ChatScreen chat={one} />
             </TabPanel>
           </Activity>
         );
       })}
-      {!chat && !panel && <NoChat />}
-      {panel && (
-        <TabPanel key={panel} tabId={activeTab} label={destinationLabel(panel)}>
-          <div className="workspace-page">
-            <PanelScreen kind={panel} />
-          </div>
-        </TabPanel>
+      {!chat && activeTab === "chat" && <NoChat />}
+      {panelTab && (
+        <Activity key={panel} mode={activeTab === panelTab ? "visible" : "hidden"}>
+          <TabPanel tabId={panelTab} label={destinationLabel(panel)}>
+            <div className="workspace-page">
+              <PanelScreen kind={panel} />
+            </div>
+          </TabPanel>
+        </Activity>
       )}
-      {!panel && activeTab !== "chat" && (
+      {activeTab !== "chat" && activeTab !== panelTab && (
         <TabPanel key={activeTab} tabId={activeTab} label="Agent">
           <JobScreen jobId={activeTab} />
         </TabPanel>
@@ -46,9 +50,17 @@ export function Workspace() {
   );
 }
 
-function TabPanel({ tabId, label, children }: { tabId?: string; label: string; children: ReactNode }) {
+interface TabPanelProps {
+  tabId?: string;
+  label: string;
+  hidden?: boolean;
+  children: ReactNode;
+}
+
+function TabPanel({ tabId, label, hidden, children }: TabPanelProps) {
+  const id = tabId && `workspace-panel-${tabId}`;
   return (
-    <div className="workspace-panel" role="tabpanel" id={tabId && `workspace-panel-${tabId}`} aria-label={label}>
+    <div className="workspace-panel" role="tabpanel" id={id} aria-label={label} hidden={hidden}>
       {children}
     </div>
   );
