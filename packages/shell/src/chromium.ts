@@ -179,6 +179,8 @@ function startArguments({ profileDir, headless }: ChromiumOptions): string[] {
     // WebGL for terminals where there is no graphics card; a real one stays first choice.
     "--enable-unsafe-swiftshader",
     ...(headless ? ["--headless", "--screen-info={1920x1080}"] : []),
+    // Where both kinds of display are there, only the older lets a program place and raise its windows.
+    ...(!headless && process.env.DISPLAY ? ["--ozone-platform=x11"] : []),
     ...rootFlags(),
   ];
 }

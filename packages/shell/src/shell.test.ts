@@ -108,7 +108,7 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     const stop = window.onClose(() => ++asked > 2);
     for (let time = 0; time < 2; time++) {
       const answered = new Promise((resolve) => sessionOf(window).on("Page.javascriptDialogClosed", resolve));
-      await sessionOf(window).send("Page.close");
+      await page.closeWindow();
       await answered;
       expect([asked, window.closed]).toEqual([time + 1, false]);
       // For a moment after a no, Chromium drops the next order to close or reload.
@@ -121,7 +121,7 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     }
     expect(asked).toBe(2);
     const closed = next(window, "closed");
-    await sessionOf(window).send("Page.close");
+    await page.closeWindow();
     await closed;
     stop();
     expect(tested.shell.windows()).toEqual([]);

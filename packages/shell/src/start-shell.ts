@@ -62,6 +62,8 @@ export async function startShell(options: StartOptions): Promise<Shell> {
   };
 
   await chromium.started;
+  // The caller's first window is on its way while the caller still gets ready.
+  chromium.current.nextPage().catch(() => {});
   await Promise.race([desktop.themeKnown, sleep(THEME_LIMIT_MS)]);
   return {
     ...desktop.offers,
