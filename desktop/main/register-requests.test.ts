@@ -8,6 +8,7 @@ import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { RequestRegistry } from "@zova/shell/shell";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { BrainSupervisor } from "../lib/brain.ts";
+import { createChatTurns } from "../lib/chat-turns.ts";
 import { runFirstTask } from "../lib/first-task.ts";
 import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
 import { createRequestHandlers } from "../lib/request-handlers.ts";
@@ -24,6 +25,7 @@ function openDesk(client: ZovaApiClient, chatId: string | null = null) {
     client,
     selection: { chatId, version: 0 },
     ownedChats: createRendererChatOwnership(),
+    turns: createChatTurns(),
     settings: { profile: DEFAULT_SETTINGS },
     readiness: { read: () => ({ report: null }) },
     shell: { notify: vi.fn(), openExternal: vi.fn(), showInFolder: vi.fn() },
