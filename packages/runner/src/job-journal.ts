@@ -1,4 +1,5 @@
 import type { AgentRecord } from "@zova/adapters/agent-session";
+import { resultDetail, toolLine } from "@zova/adapters/tool-call";
 import type { ZovaApiClient } from "@zova/client";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { ChunkRecord } from "./chunk-queue.ts";
@@ -19,6 +20,8 @@ interface JournalOptions {
 export function createJournal({ client, job, ask, clean, onRefused }: JournalOptions) {
   const stream = createStreamWriter({ store, clean, onRefused });
   const progress = createProgress((news) => client.reportJobProgress(job.id, news));
+  /** Tools at work, which a reader would else see at work for ever. */
+  const openCalls = new Set<string>();
 
   function store(batch: number, records: ChunkRecord[]): Promise<unknown> {
     const chunks = records.map((record) => ({ ...record, laneId: job.vendor }));
@@ -30,16 +33,29 @@ export function createJournal({ client, job, ask, clean, onRefused }: JournalOpt
     ]);
   }
 
+  function note(record: AgentRecord | ChunkRecord): Promise<void> | undefined {
+    if (record.kind === "model" || record.kind === "usage") return undefined;
+    if (record.kind === "session") return void progress.tell({ vendorSessionId: record.sessionId });
+    if (record.kind === "activity") {
+      progress.tell({ currentActivity: clean(record.content).slice(0, 200) });
+      followCall(record.content);
+    }
+    return stream.write(record);
+  }
+
+  function followCall(line: string): void {
+    const [, tool = "", phase] = /^(.+) (started|completed|failed|denied)$/.exec(line) ?? [];
+    if (phase === "started") openCalls.add(tool);
+    else openCalls.delete(tool);
+  }
+
   return {
     /** Answers a promise when the agent has to wait for the brain. */
-    note(record: AgentRecord | ChunkRecord): Promise<void> | undefined {
-      if (record.kind === "model" || record.kind === "usage") return undefined;
-      if (record.kind === "session") return void progress.tell({ vendorSessionId: record.sessionId });
-      if (record.kind === "activity") progress.tell({ currentActivity: clean(record.content).slice(0, 200) });
-      return stream.write(record);
-    },
+    note,
     /** Answers when everything is written down. */
     async end(): Promise<void> {
+      for (const tool of openCalls)
+        void note(toolLine(tool, "failed", resultDetail("The agent ended before this did.")));
       await stream.end();
       await progress.end();
     },

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobSeat } from "@zova/contracts/jobs/job-seat";
+import { MCP_SERVER_NAME } from "@zova/contracts/tools/mcp-name";
 import type { McpServerEntry } from "@zova/contracts/vendors/lane-profile";
 import type { JobHost } from "./job-run.ts";
 
@@ -17,7 +18,7 @@ export function seatAgent({ job, token }: JobAssignment, runDir: string, host: J
   const seat: JobSeat = { apiBase: host.apiBase, apiToken: token, jobId: job.id };
   writeFileSync(path, JSON.stringify(seat), { mode: 0o600 });
   return {
-    name: "zova",
+    name: MCP_SERVER_NAME,
     command: process.execPath,
     args: [program],
     env: {

@@ -145,6 +145,18 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     expect((await read()).join("\n")).toContain("ZOVA denied: The operator refused this.\nBash denied");
   });
 
+  test("is stopped together with its command", async (context) => {
+    const { expect } = context;
+    const { id, operator, decide, hear, read, end } = await begin(context, claude, [
+      { shell: "touch begun && sleep 600" },
+    ]);
+    await decide("approved");
+    await hear("Bash approved");
+    await operator.interruptDispatchJob(id);
+    expect(await end()).toMatchObject({ status: "interrupted" });
+    expect((await read()).at(-1)).toMatch(/^Bash (failed|denied)$/);
+  });
+
   test("that prints its own token shows it to nobody", async (context) => {
     const { expect } = context;
     const { id, operator, decide, end } = await begin(context, claude, [
