@@ -6,18 +6,17 @@ import { compileCursor } from "./compilers/cursor.ts";
 import { compileFake } from "./compilers/fake.ts";
 import { compileKiro } from "./compilers/kiro.ts";
 import { compileOpencode } from "./compilers/opencode.ts";
-import type { Conversation } from "./conversation.ts";
+import type { Conversation, ToolLink } from "./conversation.ts";
 import { talkToClaude } from "./conversations/claude.ts";
 import { talkToCodex } from "./conversations/codex.ts";
 import { listenToCursor } from "./conversations/cursor.ts";
-import { listenToOpencode } from "./conversations/opencode.ts";
+import { talkToOpencode } from "./conversations/opencode.ts";
 import { listenToText } from "./conversations/text.ts";
 import type { Launch } from "./launch.ts";
 
 export interface AgentTool {
   compile(job: AgentJob): Launch;
-  /** `write` sends one record to the tool's input. */
-  converse(job: AgentJob, write: (record: object) => void): Conversation;
+  converse(job: AgentJob, link: ToolLink): Conversation;
 }
 
 /** How each vendor's tool is started and understood. */
@@ -25,7 +24,7 @@ export const agentTools: Record<VendorId, AgentTool> = {
   "claude-code": { compile: compileClaude, converse: talkToClaude },
   codex: { compile: compileCodex, converse: talkToCodex },
   cursor: { compile: compileCursor, converse: listenToCursor },
-  opencode: { compile: compileOpencode, converse: listenToOpencode },
+  opencode: { compile: compileOpencode, converse: talkToOpencode },
   kiro: { compile: compileKiro, converse: listenToText },
   fake: { compile: compileFake, converse: listenToText },
 };

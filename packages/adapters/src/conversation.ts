@@ -15,11 +15,19 @@ export interface TurnFailure {
   quota?: AgentOutcome["quota"];
 }
 
+/** What a conversation has at hand besides the tool's output. */
+export interface ToolLink {
+  /** Sends one record to the tool's input. */
+  write(record: object): void;
+  /** For what the tool tells in another way; settles when it may tell more. */
+  emit(events: readonly ToolEvent[]): Promise<void>;
+  /** What the tool was started with. */
+  env: Readonly<Record<string, string>>;
+}
+
 /** One run of a vendor's tool, read and perhaps talked to. */
 export interface Conversation {
   readOutput(line: string): ToolEvent[];
-  /** For a tool that tells things on its error output alone. */
-  readError?(line: string): ToolEvent[];
   /** For a tool that tells by its exit code alone how it went. */
   readExit?(exitCode: number): ToolEvent[];
   /** What the tool gets after its last word to end by itself, when it would wait for nothing. */

@@ -36,8 +36,10 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
   const tool = agentTools[job.vendor];
   const mark = randomUUID();
   const launch = tool.compile(job);
-  const conversation = tool.converse(job, (record) => {
-    if (child.stdin?.writable) child.stdin.write(`${JSON.stringify(record)}\n`);
+  const conversation = tool.converse(job, {
+    write: (record) => void (child.stdin?.writable && child.stdin.write(`${JSON.stringify(record)}\n`)),
+    emit: async (events) => void (await Promise.all(events.map(onEvent))),
+    env: launch.env,
   });
   writeFiles(launch.files, mark);
   const putBack = borrowFiles(launch.borrowed ?? []);
@@ -58,7 +60,7 @@ export function runAgentTool(job: AgentJob, onEvent: (event: ToolEvent) => void 
     eachLine(child.stdout, hear(conversation.readOutput)),
     eachLine(child.stderr, (line) => {
       errorTail = `${errorTail}${line}\n`.slice(-ERROR_TAIL);
-      return conversation.readError && hear(conversation.readError)(line);
+      return undefined;
     }),
   ];
   conversation.talk?.open();

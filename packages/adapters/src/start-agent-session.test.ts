@@ -122,7 +122,7 @@ for (const one of cases) {
       const told = records.filter(({ kind }) => kind === "activity");
       expect(told).toMatchObject([
         { content: `${one.shellTool} started`, detail: { args: "echo hi > f && cat f" } },
-        ...(one.tool === "claude" ? [{ content: "Bash approved" }] : []),
+        ...(one.tool === "codex" ? [] : [{ content: `${one.shellTool} approved` }]),
         { content: `${one.shellTool} completed`, detail: { result: "hi" } },
       ]);
       const messages = records.flatMap(({ kind }) => (kind === "output.message" ? [kind] : []));
@@ -148,7 +148,6 @@ for (const one of cases) {
       expect(existsSync(outside)).toBe(false);
       rmSync(dirname(outside), { recursive: true });
       expect(lines()).toContain(`${one.shellTool} denied`);
-      if (one.tool === "opencode") return expect(asked).toEqual([]);
       expect(asked).toMatchObject([{ toolName: one.shellTool, input: { command: expect.stringContaining(outside) } }]);
       expect(lines()).toContain("ZOVA denied: Not outside of the folder.");
       expect(await session.ended).toMatchObject({ status: "done", text: "Then not." });
@@ -201,8 +200,6 @@ for (const one of cases) {
       const offered = service.requests.flatMap(({ tools }) => tools);
       expect(offered.filter((name) => /^(?:task|agent|workflow|spawn_agent|edit|write)$/i.test(name))).toEqual([]);
 
-      // OpenCode's further turns are sessions gone on with anyway.
-      if (one.tool === "opencode") return;
       service.setScript([{ text: "Again." }]);
       const { sessionId } = records.find((record) => record.kind === "session")!;
       const next = start({ ...changes, resumeSessionId: sessionId, prompt: "And now?" });

@@ -20,6 +20,8 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
   let sessionId = job.resumeSessionId;
   let lastMessage = "";
   let run: ToolRun | undefined;
+  /** The run is done: what is sent now begins the next. */
+  let isClosing = false;
   let isOver = false;
 
   function tell(record: AgentRecord): void | Promise<void> {
@@ -50,12 +52,15 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       if (event.kind === "taken") {
         messages.get(event.messageId)?.settle(true);
         messages.delete(event.messageId);
+        // It began another one.
+        turn = undefined;
         return;
       }
       if (event.kind === "turn") {
         turn = event;
         // The tool goes on by itself with what it was told meanwhile.
         if (current.talk && messages.size > 0 && !event.failure) return;
+        isClosing = true;
         current.close();
         const patienceMs = event.failure ? FAILED_PATIENCE_MS : current.endPatienceMs;
         patience ??= setTimeout(current.stop, patienceMs, patienceMs);
@@ -71,6 +76,7 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       return tell(event);
     });
     run = current;
+    isClosing = false;
 
     const { exitCode, errorTail } = await current.ended;
     clearTimeout(patience);
@@ -113,7 +119,7 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       const id = randomUUID();
       return new Promise((settle) => {
         messages.set(id, { text, settle });
-        run?.talk?.send(id, text);
+        if (!isClosing) run?.talk?.send(id, text);
       });
     },
     interrupt() {

@@ -26,8 +26,9 @@ type Changes = Partial<Omit<AgentJob, "profile">> & { profile?: object };
 function launchOf(vendor: VendorId, { profile, ...changes }: Changes = {}) {
   const base = { vendor, cwd: "/repository", runDir: "/run/1", prompt: "-rf --yolo", env };
   const job = { ...base, profile: laneProfileSchema.parse(profile ?? {}), ...changes };
-  agentTools[vendor].converse(job, () => {});
-  return agentTools[vendor].compile(job);
+  const launch = agentTools[vendor].compile(job);
+  agentTools[vendor].converse(job, { write: () => {}, emit: async () => {}, env: launch.env });
+  return launch;
 }
 
 describe.each(VendorId.options)("%s", (vendor) => {

@@ -1,14 +1,14 @@
+import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
-import { effortOf, extraArgsOf, isReadOnly, type Launch, modelOf, named, sessionToResume } from "../launch.ts";
+import { isReadOnly, type Launch } from "../launch.ts";
 import { readOpencodeProviders } from "../read-opencode-providers.ts";
 
 export function compileOpencode(job: AgentJob): Launch {
-  const { cwd, runDir, prompt, profile, instructions, env } = job;
+  const { runDir, profile, env } = job;
   const configFile = join(runDir, "opencode.json");
-  const instructionsFile = join(runDir, "instructions.md");
   const permission = permissionsOf(job);
   const config = JSON.stringify({
     ...readOpencodeProviders(env),
@@ -23,23 +23,15 @@ export function compileOpencode(job: AgentJob): Launch {
           : { type: "remote", url, enabled: true },
       ]),
     ),
-    ...(instructions && { instructions: [instructionsFile] }),
   });
   return {
     file: "opencode",
-    args: [
-      ...["run", "--pure", "--format=json", "--thinking", `--dir=${cwd}`],
-      // It tries a refused request again and again, and tells of it in its log alone.
-      ...["--print-logs", "--log-level=ERROR"],
-      ...extraArgsOf(job),
-      ...named("--model", modelOf(job)),
-      ...named("--variant", effortOf(job)),
-      ...named("--session", sessionToResume(job)),
-    ],
-    stdin: prompt,
+    args: ["serve", "--pure", "--hostname=127.0.0.1", "--port=0"],
+    stdin: "",
     env: {
       ...agentEnvironment("opencode", env),
       ...profile.env,
+      OPENCODE_SERVER_PASSWORD: randomBytes(24).toString("hex"),
       OPENCODE_DISABLE_AUTOUPDATE: "1",
       OPENCODE_DISABLE_MODELS_FETCH: "1",
       OPENCODE_DISABLE_DEFAULT_PLUGINS: "1",
@@ -51,24 +43,23 @@ export function compileOpencode(job: AgentJob): Launch {
       // Lasting, since OpenCode puts packages of its own there at the first start.
       XDG_CONFIG_HOME: join(defaultDataDir(env), "agents", "opencode"),
     },
-    files: [
-      { path: configFile, content: config },
-      ...(instructions ? [{ path: instructionsFile, content: instructions }] : []),
-    ],
+    files: [{ path: configFile, content: config }],
   };
 }
 
-/** Nobody can be asked while it runs, so each tool is either allowed or not there. */
-function permissionsOf(job: AgentJob): Record<string, "allow" | "deny"> {
-  const { profile } = job;
-  const servers = profile.mcpServers.map(({ name }) => [`${name}_*`, "allow"]);
-  const reading = { "*": "deny", read: "allow", glob: "allow", grep: "allow", list: "allow" };
-  const writing = { external_directory: profile.sandbox === "full-access" ? "allow" : "deny" };
-  const readsOnly = isReadOnly(job) || profile.permissionMode === "strict";
+/** What isn't named here is allowed. */
+function permissionsOf(job: AgentJob): Record<string, "allow" | "ask" | "deny"> {
+  const { mcpServers, deniedTools, permissionMode = "default" } = job.profile;
+  const reading = { "*": "deny", read: "allow", glob: "allow", grep: "allow", list: "allow" } as const;
+  const writing = {
+    bash: "ask",
+    edit: permissionMode === "auto-edits" ? "allow" : "ask",
+    external_directory: "ask",
+  } as const;
   return {
-    ...(readsOnly ? reading : writing),
-    ...Object.fromEntries(servers),
-    ...Object.fromEntries(profile.deniedTools.map((tool) => [tool.toLowerCase(), "deny"])),
+    ...(isReadOnly(job) ? reading : writing),
+    ...Object.fromEntries(mcpServers.map(({ name }) => [`${name}_*`, "allow"])),
+    ...Object.fromEntries(deniedTools.map((tool) => [tool.toLowerCase(), "deny"])),
     task: "deny",
     question: "deny",
   };

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { AgentJob } from "../agent-session.ts";
-import type { Conversation } from "../conversation.ts";
+import type { Conversation, ToolLink } from "../conversation.ts";
 import { readJsonLine } from "../read-json-line.ts";
 import { createClaudeReader } from "../readers/claude.ts";
 
@@ -17,7 +17,7 @@ interface ToolQuestion {
 }
 
 /** Claude Code with open ends: it takes messages and answers while it works. */
-export function talkToClaude({ prompt }: AgentJob, write: (record: object) => void): Conversation {
+export function talkToClaude({ prompt }: AgentJob, { write }: ToolLink): Conversation {
   const reader = createClaudeReader();
   const questions = new Map<string, ToolQuestion["request"]>();
 

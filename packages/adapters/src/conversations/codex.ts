@@ -1,5 +1,5 @@
 import type { AgentJob, AgentPermissionAnswer } from "../agent-session.ts";
-import type { Conversation, ToolEvent } from "../conversation.ts";
+import type { Conversation, ToolEvent, ToolLink } from "../conversation.ts";
 import { effortOf, isReadOnly, modelOf, sessionToResume } from "../launch.ts";
 import { readJsonLine } from "../read-json-line.ts";
 import { type CodexNotification, createCodexReader } from "../readers/codex.ts";
@@ -26,7 +26,7 @@ interface Question {
 }
 
 /** Codex as a server on its own pipes: it streams its words, takes messages while it works, and asks for leave. */
-export function talkToCodex(job: AgentJob, write: (record: object) => void): Conversation {
+export function talkToCodex(job: AgentJob, { write }: ToolLink): Conversation {
   const read = createCodexReader();
   const questions = new Map<string | number, Question>();
   /** Messages that the agent hasn't taken yet; those that Codex was told of wait for its answer. */

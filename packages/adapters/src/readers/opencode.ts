@@ -2,53 +2,114 @@ import type { ToolEvent } from "../conversation.ts";
 import { quotaOf } from "../quota.ts";
 import { argsDetail, resultDetail, toolLine } from "../tool-call.ts";
 
-/** The members that are read of all that OpenCode prints; each record has some of them. */
-interface OpencodeRecord {
+/** After so many refused requests in a row, about half a minute, it won't get better by itself. */
+const MAX_REFUSALS = 5;
+
+interface Part {
+  id: string;
   type: string;
-  sessionID?: string;
-  part?: {
-    text?: string;
-    tool?: string;
-    state?: { status: string; input?: unknown; output?: string; error?: string };
-    reason?: string;
-    tokens?: { input: number; output: number; reasoning: number; cache: { read: number; write: number } };
-  };
-  error?: { name?: string; data?: { message?: string; statusCode?: number } };
+  text?: string;
+  time?: { end?: number };
+  tool?: string;
+  callID?: string;
+  state?: { status: string; input?: unknown; output?: string; error?: string };
+  tokens?: { input: number; output: number; reasoning: number; cache: { read: number; write: number } };
 }
 
-/** Reads the records of one run of OpenCode. Texts come whole, and tools when they are done. */
-export function createOpencodeReader(servers: readonly string[]): (record: OpencodeRecord) => ToolEvent[] {
-  let sessionId = "";
-
-  const readers: Record<string, (record: OpencodeRecord) => ToolEvent[]> = {
-    text: ({ part }) => (part?.text ? [{ kind: "output.message", content: part.text }] : []),
-    reasoning: ({ part }) => (part?.text ? [{ kind: "reasoning", content: part.text }] : []),
-    tool_use({ part }) {
-      const { status, input, output, error = "" } = part?.state ?? { status: "error" };
-      const tool = nameOf(part?.tool ?? "tool");
-      const started = toolLine(tool, "started", argsDetail(input));
-      if (status === "completed") return [started, toolLine(tool, "completed", resultDetail(output))];
-      const isRefusal = /reject|permission|denied/i.test(error);
-      return [started, isRefusal ? toolLine(tool, "denied") : toolLine(tool, "failed", resultDetail(error))];
-    },
-    step_finish({ part }) {
-      const { input = 0, output = 0, reasoning = 0, cache = { read: 0, write: 0 } } = part?.tokens ?? {};
-      const usage = {
-        inputTokens: input,
-        outputTokens: output,
-        cacheReadTokens: cache.read,
-        cacheWriteTokens: cache.write,
-        reasoningTokens: reasoning,
-      };
-      // After any other reason another step follows, or a refusal ended the run.
-      return [{ kind: "usage", usage }, ...(part?.reason === "stop" ? [{ kind: "turn" as const }] : [])];
-    },
-    error({ error }) {
-      const { message = error?.name ?? "OpenCode failed.", statusCode } = error?.data ?? {};
-      const quota = quotaOf(statusCode, message);
-      return [{ kind: "turn", failure: { text: message, ...(quota && { quota }) } }];
-    },
+/** The members that are read of all that OpenCode tells; each event has some of them. */
+export interface OpencodeEvent {
+  type: string;
+  properties: {
+    sessionID?: string;
+    info?: { id: string; role?: string; parentID?: string; providerID?: string; modelID?: string };
+    part?: Part;
+    partID?: string;
+    delta?: string;
+    status?: { type: string; attempt?: number; message?: string };
+    error?: { name?: string; data?: { message?: string; statusCode?: number } };
+    id?: string;
+    permission?: string;
+    patterns?: string[];
+    metadata?: Record<string, unknown>;
+    tool?: { callID: string };
   };
+}
+
+/** Reads the events of one session. `servers` are the MCP servers that it has. */
+export function createOpencodeReader(servers: readonly string[]): (event: OpencodeEvent) => ToolEvent[] {
+  const partTypes = new Map<string, string>();
+  const streamed = new Set<string>();
+  const tools = new Map<string, { name: string; hasEnded: boolean }>();
+  let model = "";
+  let hasFailed = false;
+
+  const readers: Record<string, (properties: OpencodeEvent["properties"]) => ToolEvent[]> = {
+    "message.updated"({ info }) {
+      const name = `${info?.providerID}/${info?.modelID}`;
+      if (info?.role !== "assistant" || name === model) return [];
+      model = name;
+      return [{ kind: "model", model }];
+    },
+
+    "message.part.delta"({ partID = "", delta }) {
+      if (!delta) return [];
+      const kind = streamed.has(partID) ? "output" : "output.message";
+      streamed.add(partID);
+      return [{ kind: partTypes.get(partID) === "reasoning" ? "reasoning" : kind, content: delta }];
+    },
+
+    "message.part.updated"({ part }) {
+      if (!part) return [];
+      partTypes.set(part.id, part.type);
+      if (part.type === "tool") return toolEvents(part);
+      if (part.type === "step-finish") return [usageOf(part)];
+      // Some providers send a text in one piece. What the operator wrote has no end.
+      if (part.type !== "text" || !part.text || !part.time?.end || streamed.has(part.id)) return [];
+      streamed.add(part.id);
+      return [{ kind: "output.message", content: part.text }];
+    },
+
+    "permission.asked"({ id = "", permission = "", patterns = [], metadata, tool }) {
+      const toolName = tools.get(tool?.callID ?? "")?.name ?? permission;
+      const input = metadata && Object.keys(metadata).length > 0 ? metadata : { [permission]: patterns.join("\n") };
+      return [{ kind: "permission", id, tool: toolName, request: { toolName, input } }];
+    },
+
+    "session.status"({ status }) {
+      if (status?.type !== "retry") return [];
+      const { attempt = 0, message = "no reason given" } = status;
+      if (attempt < MAX_REFUSALS) return [{ kind: "activity", content: `The model service refused: ${message}` }];
+      return failed(`The model service refused ${attempt} times: ${message}`);
+    },
+
+    "session.error"({ error }) {
+      const { message = error?.name ?? "OpenCode failed.", statusCode } = error?.data ?? {};
+      return failed(message, statusCode);
+    },
+
+    // It comes after a failure too.
+    "session.idle": () => (hasFailed ? [] : [{ kind: "turn" }]),
+  };
+
+  function failed(text: string, status?: number): ToolEvent[] {
+    hasFailed = true;
+    const quota = quotaOf(status, text);
+    return [{ kind: "turn", failure: { text, ...(quota && { quota }) } }];
+  }
+
+  function toolEvents({ callID = "", tool = "tool", state }: Part): ToolEvent[] {
+    const known = tools.get(callID);
+    // At first its arguments are still being written.
+    if (!state || state.status === "pending" || known?.hasEnded) return [];
+    const name = known?.name ?? nameOf(tool);
+    const hasEnded = state.status !== "running";
+    tools.set(callID, { name, hasEnded });
+    const started = known ? [] : [toolLine(name, "started", argsDetail(state.input))];
+    if (!hasEnded) return started;
+    if (state.status === "completed") return [...started, toolLine(name, "completed", resultDetail(state.output))];
+    const isRefusal = /reject|permission|denied/i.test(state.error ?? "");
+    return [...started, isRefusal ? toolLine(name, "denied") : toolLine(name, "failed", resultDetail(state.error))];
+  }
 
   /** Tools of an MCP server go by the same name with every vendor. */
   function nameOf(tool: string): string {
@@ -56,34 +117,19 @@ export function createOpencodeReader(servers: readonly string[]): (record: Openc
     return server ? `mcp__${server}__${tool.slice(server.length + 1)}` : tool;
   }
 
-  return (record) => {
-    const events: ToolEvent[] = [];
-    if (record.sessionID && record.sessionID !== sessionId) {
-      sessionId = record.sessionID;
-      events.push({ kind: "session", sessionId });
-    }
-    return [...events, ...(Object.hasOwn(readers, record.type) ? readers[record.type]!(record) : [])];
-  };
+  return ({ type, properties }) => (Object.hasOwn(readers, type) ? readers[type]!(properties) : []);
 }
 
-/** After so many refused requests in a row, about half a minute, it won't get better by itself. */
-const MAX_REFUSALS = 5;
-
-/** Reads the log of one run, where alone it says that the model service refuses. */
-export function createOpencodeLogReader(): { read(line: string): ToolEvent[]; worked(): void } {
-  let refusals = 0;
+function usageOf({ tokens }: Part): ToolEvent {
+  const { input = 0, output = 0, reasoning = 0, cache = { read: 0, write: 0 } } = tokens ?? {};
   return {
-    worked() {
-      refusals = 0;
-    },
-    read(line) {
-      if (!line.includes('message="stream error"') || line.includes("small=true")) return [];
-      refusals += 1;
-      const reason = /error\.error="(?:\w+: )?((?:[^"\\]|\\.)*)"/.exec(line)?.[1] ?? "no reason given";
-      if (refusals < MAX_REFUSALS) return [{ kind: "activity", content: `The model service refused: ${reason}` }];
-      const text = `The model service refused ${refusals} times: ${reason}`;
-      const quota = quotaOf(undefined, reason);
-      return [{ kind: "turn", failure: { text, ...(quota && { quota }) } }];
+    kind: "usage",
+    usage: {
+      inputTokens: input,
+      outputTokens: output,
+      cacheReadTokens: cache.read,
+      cacheWriteTokens: cache.write,
+      reasoningTokens: reasoning,
     },
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createClaudeReader } from "./claude.ts";
 import { createCodexReader } from "./codex.ts";
-import { createOpencodeLogReader, createOpencodeReader } from "./opencode.ts";
+import { createOpencodeReader } from "./opencode.ts";
 
 type ClaudeRecord = Parameters<ReturnType<typeof createClaudeReader>["read"]>[0];
 const failures = (events: { kind: string }[]) => events.filter(({ kind }) => kind === "turn");
@@ -17,7 +17,7 @@ test("unknown records tell nothing", () => {
   for (const type of ["constructor", "new_thing"]) {
     expect(createClaudeReader().read({ type })).toEqual([]);
     expect(createCodexReader()({ method: type })).toEqual([]);
-    expect(createOpencodeReader([])({ type })).toEqual([]);
+    expect(createOpencodeReader([])({ type, properties: {} })).toEqual([]);
   }
 });
 
@@ -67,14 +67,13 @@ test("Codex: a limit says when it ends, as far as Codex knows", () => {
 });
 
 test("OpenCode: gives up on a service that refuses again and again", () => {
-  const line = 'level=ERROR message="stream error" providerID=x small=false error.error="AI_APICallError: Rate limit"';
-  const log = createOpencodeLogReader();
-  const first = [1, 2, 3, 4].flatMap(() => log.read(line));
-  expect(first).toHaveLength(4);
-  expect(first[0]).toEqual({ kind: "activity", content: "The model service refused: Rate limit" });
-  expect(log.read(line)).toMatchObject([
-    { kind: "turn", failure: { text: "The model service refused 5 times: Rate limit", quota: { kind: "rate_limit" } } },
-  ]);
-  log.worked();
-  expect(log.read(line)).toMatchObject([{ kind: "activity" }]);
+  const read = createOpencodeReader([]);
+  const retry = (attempt: number) => {
+    const status = { type: "retry", attempt, message: "Rate limit" };
+    return read({ type: "session.status", properties: { status } });
+  };
+  expect(retry(4)).toEqual([{ kind: "activity", content: "The model service refused: Rate limit" }]);
+  const failure = { text: "The model service refused 5 times: Rate limit", quota: { kind: "rate_limit" } };
+  expect(retry(5)).toMatchObject([{ kind: "turn", failure }]);
+  expect(read({ type: "session.idle", properties: {} })).toEqual([]);
 });
