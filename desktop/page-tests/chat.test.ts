@@ -78,6 +78,35 @@ describe.skipIf(!findChromium())("the conversation", () => {
     await page.waitFor(() => stage.sent.length === 3);
   });
 
+  test("shows a turn that a restart interrupted, from the stream", async () => {
+    const page = await open("empty");
+    await page.evaluate(() => {
+      const turn: [string, string][] = [
+        ["user.message", "[you] Go on"],
+        ["activity", "Bash started"],
+        ["output.message", "Half way"],
+      ];
+      stage.records.push(...stage.record(turn, "root", 1));
+      stage.running(true);
+    });
+    await page.waitFor(() => document.querySelector(".chat-log")!.textContent!.includes("Half way"));
+    expect(await log(page)).toMatch(/Go on.*Ran a shell command.*running.*ZOVA\n+Half way/s);
+  });
+
+  test("is renamed by keyboard, unless Escape ends it", async () => {
+    const page = await open("empty");
+    const rename = async (text: string, end: string) => {
+      await page.evaluate(() => document.querySelector<HTMLElement>(".chat-header__title")!.focus());
+      await page.press("F2");
+      await page.waitFor('[aria-label="Rename chat"]');
+      await page.type(text);
+      await page.press(end);
+      return page.text(".chat-header__title");
+    };
+    expect(await rename("Drafts", "Escape")).toBe("Settings lose their draft");
+    expect(await rename("Drafts", "Enter")).toBe("Drafts");
+  });
+
   test("keeps up with 10,000 records, and with what is said at their end", async () => {
     const page = await open("long");
     await page.waitFor(() => document.querySelector(".chat-log__lag") !== null);

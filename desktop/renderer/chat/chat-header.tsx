@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { isComposing } from "../controls/keyboard.ts";
 import { buildSessionEntryFacts, type SessionEntryFact } from "./session-facts.ts";
 import type { MissionBudget } from "./submit-blocker.ts";
@@ -38,47 +38,53 @@ export function ChatHeader(props: ChatHeaderProps) {
   );
 }
 
-/** A double-click renames the chat. */
+/** A double-click renames the chat, and so does F2. */
 function ChatHeaderTitle({ title, onRename }: { title: string; onRename?: (title: string) => void }) {
   const [editing, setEditing] = useState(false);
-  const cancelled = useRef(false);
   if (!onRename) return <h2 className="chat-header__title">{title}</h2>;
-  if (!editing) {
-    return (
-      <h2
-        className="chat-header__title"
-        title="Double-click to rename"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that F2 reaches it.
-        tabIndex={0}
-        onDoubleClick={() => setEditing(true)}
-        onKeyDown={(event) => {
-          if (event.key === "F2" || event.key === "Enter") setEditing(true);
-        }}
-      >
-        {title}
-      </h2>
-    );
+  if (editing) {
+    const finish = (text: string) => {
+      setEditing(false);
+      const renamed = text.trim();
+      if (renamed && renamed !== title) onRename(renamed);
+    };
+    return <TitleInput title={title} onFinish={finish} />;
   }
+  return (
+    <h2
+      className="chat-header__title"
+      title="Double-click to rename"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: so that F2 reaches it.
+      tabIndex={0}
+      onDoubleClick={() => setEditing(true)}
+      onKeyDown={(event) => {
+        if (event.key === "F2") setEditing(true);
+      }}
+    >
+      {title}
+    </h2>
+  );
+}
 
-  const commit = (text: string) => {
-    setEditing(false);
-    const renamed = text.trim();
-    if (!cancelled.current && renamed && renamed !== title) onRename(renamed);
-    cancelled.current = false;
-  };
+function TitleInput({ title, onFinish }: { title: string; onFinish: (text: string) => void }) {
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    input.current?.focus();
+    input.current?.select();
+  }, []);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (isComposing(event.nativeEvent) || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.preventDefault();
-    cancelled.current = event.key === "Escape";
+    if (event.key === "Escape") event.currentTarget.value = title;
     event.currentTarget.blur();
   };
   return (
     <input
-      ref={(input) => input?.select()}
+      ref={input}
       className="ui-input chat-header__input"
       aria-label="Rename chat"
       defaultValue={title}
-      onBlur={(event) => commit(event.currentTarget.value)}
+      onBlur={(event) => onFinish(event.currentTarget.value)}
       onKeyDown={onKeyDown}
     />
   );

@@ -61,6 +61,7 @@ export function ChatLog(props: ChatLogProps) {
     return () => observer.disconnect();
   }, [rows]);
 
+  const isAtEnd = rows.isAtEnd(END_TOLERANCE);
   return (
     <div className="chat-log-frame">
       <div
@@ -68,7 +69,8 @@ export function ChatLog(props: ChatLogProps) {
         className="chat-log"
         role="log"
         aria-label="Mission conversation log"
-        aria-live="polite"
+        // Rows that come back into sight are no news.
+        aria-live={isAtEnd ? "polite" : "off"}
         aria-busy={running}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard.
         tabIndex={0}
@@ -101,7 +103,7 @@ export function ChatLog(props: ChatLogProps) {
           </div>
         </KeptState>
       </div>
-      {items.length > 0 && !rows.isAtEnd(END_TOLERANCE) && (
+      {items.length > 0 && !isAtEnd && (
         <button type="button" className="chat-log__latest" onClick={() => rows.scrollToEnd()}>
           <ChevronGlyph size={14} />
           Latest

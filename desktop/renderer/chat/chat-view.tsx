@@ -1,6 +1,6 @@
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
-import { useRef } from "react";
+import { useMemo, useRef } from "react";
 import type { OrchestratorEffort } from "../../shared/crew-config.ts";
 import type { ReadinessMeta } from "../../shared/desktop-state.ts";
 import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
@@ -9,7 +9,7 @@ import { ChatEmptyState } from "./chat-empty-state.tsx";
 import { ChatHeader } from "./chat-header.tsx";
 import { ChatLog, type ChatLogHandle } from "./chat-log.tsx";
 import { Composer, type ComposerHandle, type ComposerProps } from "./composer.tsx";
-import type { LiveLines } from "./live-lines.ts";
+import { type LiveLines, recoverLiveLines } from "./live-lines.ts";
 import type { Subagent } from "./transcript-rows.tsx";
 import { useChatHistory } from "./use-chat-history.ts";
 import "./chat-view.css";
@@ -65,6 +65,11 @@ export function ChatView(props: ChatViewProps) {
       composer.current?.turnOver();
     },
   });
+  const isRecovered = running && live.length === 0;
+  const shown = useMemo(
+    () => (isRecovered ? recoverLiveLines(history.messages) : { settled: history.messages, live }),
+    [isRecovered, history, live],
+  );
 
   return (
     <section className="chat-view" aria-label={chat.title}>
@@ -79,8 +84,8 @@ export function ChatView(props: ChatViewProps) {
       />
       <ChatLog
         ref={log}
-        history={history.messages}
-        live={live}
+        history={shown.settled}
+        live={shown.live}
         running={running}
         lagLabel={lagLabel}
         subagents={subagents}

@@ -21,3 +21,19 @@ export function failureLines(lines: LiveLines): LiveLines {
   const isFailure = ({ role, text }: ChatMessage) => role === "status" && text.startsWith("✗");
   return lines.some(isFailure) ? lines.filter((line) => line.role === "user" || isFailure(line)) : [];
 }
+
+/**
+ * A running turn without live lines, such as one that a restart interrupted: what the stream holds of it stands in
+ * for them.
+ */
+export function recoverLiveLines(history: readonly ChatMessage[]): {
+  settled: readonly ChatMessage[];
+  live: LiveLines;
+} {
+  const turnStart = Math.max(
+    0,
+    history.findLastIndex(({ role }) => role === "user"),
+  );
+  const live = history.slice(turnStart).map(({ seq: _, ...line }) => line);
+  return { settled: history.slice(0, turnStart), live };
+}

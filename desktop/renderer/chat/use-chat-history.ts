@@ -13,7 +13,7 @@ export interface ChatTurn {
   running: boolean;
   /** The root job whose records the live lines show. */
   rootJobId: string | null;
-  /** Lines of a turn that ended while another chat was shown: they are settled at once. */
+  /** Without them, as after a restart, the stream itself shows the turn. */
   hasLiveLines: boolean;
   /** The turn is over; `drained` unless the stream couldn't be read to its end. */
   onTurnOver: (drained: boolean) => void;
@@ -40,8 +40,8 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
     const read = await stream.poll({
       // Asked as the page arrives: a turn may have started since.
       accept(fresh) {
-        const { running, rootJobId } = latest.current;
-        const settled = running ? settledHistoryChunks(fresh, rootJobId) : fresh;
+        const { rootJobId } = latest.current;
+        const settled = isHoldingBack(latest.current) ? settledHistoryChunks(fresh, rootJobId) : fresh;
         if (settled.length < fresh.length) heldRoot.current = rootJobId;
         return settled;
       },
@@ -56,8 +56,8 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
     return startStreamPoller({
       intervalMs: () => POLL_MS,
       async tick() {
-        const { running, rootJobId } = latest.current;
-        if (running && rootJobId && rootJobId === heldRoot.current) return "idle";
+        const { rootJobId } = latest.current;
+        if (isHoldingBack(latest.current) && rootJobId && rootJobId === heldRoot.current) return "idle";
         const read = await readPage();
         if (read.status === "skipped") return "retry";
         return read.status === "ok" && read.more ? "more" : "idle";
@@ -65,6 +65,7 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
     });
   }, [stream, running]);
 
+  // Lines of a turn that ended while another chat was shown are settled at once.
   const wasRunning = useRef(turn.hasLiveLines);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the end of a turn counts.
   useEffect(() => {
@@ -90,4 +91,8 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
   }, [stream, running]);
 
   return { history, lagLabel: streamLagLabel(view) };
+}
+
+function isHoldingBack({ running, hasLiveLines }: ChatTurn): boolean {
+  return running && hasLiveLines;
 }

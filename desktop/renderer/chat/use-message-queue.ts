@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { dismissQueuedMessage, enqueueComposerMessage, type QueuedComposerMessage } from "./message-queue.ts";
 
 /** Answers false when the message wasn't taken, and may fail. */
@@ -29,13 +29,21 @@ export function useMessageQueue({ running, blocked, onSend, onSteerNow }: QueueS
   const [failure, setFailure] = useState<Failure | null>(null);
   const [nextIsDue, setNextIsDue] = useState(false);
 
+  // A command, such as "/model", is taken without a turn that could end.
+  const turnRan = useRef(false);
+  useEffect(() => {
+    turnRan.current ||= running;
+  });
+
   const deliver = async ({ id, text }: QueuedComposerMessage, send: SendMessage, asTurn: boolean) => {
     const setUnderway = asTurn ? setStartingId : setSteeringId;
     setUnderway(id);
     setFailure(null);
+    if (asTurn) turnRan.current = false;
     try {
       if ((await send(text)) === false) throw new Error("ZOVA did not accept the message.");
       setQueue((queue) => dismissQueuedMessage(queue, id));
+      if (asTurn && !turnRan.current) setNextIsDue(true);
     } catch (error) {
       const reason = error instanceof Error ? error.message : "";
       setFailure({ id, error: reason || "Message delivery failed.", asTurn });
