@@ -1,11 +1,15 @@
 import { cancelChat, stopThenArchiveChat } from "@zova/client/stop-chat";
+import type { ChatTurns } from "./chat-turns.ts";
 import { requireArchivableRendererChat, requireSelectedRendererChat } from "./renderer-chat-scope.ts";
 import type { RequestHandlers } from "./request-handlers.ts";
 import { bindChat, type ChatDesk, invalidateSelection } from "./selected-chat.ts";
 import { stopAll } from "./stop-all.ts";
 
 /** Chats as the windows make, choose, read, name, stop and put them away. */
-export function registerChatLifecycle({ handle }: RequestHandlers, desk: ChatDesk): void {
+export function registerChatLifecycle(
+  { handle }: RequestHandlers,
+  desk: ChatDesk & { readonly turns: Pick<ChatTurns, "forget"> },
+): void {
   handle("createChat", async ({ workspacePath }) => {
     const chat = await desk.client.createChat({ workspacePath });
     invalidateSelection(desk);
@@ -32,6 +36,7 @@ export function registerChatLifecycle({ handle }: RequestHandlers, desk: ChatDes
   handle("archiveChat", async ({ chatId }) => {
     const { chat, alreadyArchived } = await requireArchivableRendererChat(desk.client, chatId);
     const archived = alreadyArchived ? chat : await stopThenArchiveChat(desk.client, chat.id);
+    desk.turns.forget(chat.id);
     if (desk.selection.chatId === chat.id) {
       invalidateSelection(desk);
       bindChat(desk, null);

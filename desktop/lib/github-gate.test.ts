@@ -107,7 +107,7 @@ test("a build without a client id asks nobody", () => {
 test("what no feature answers rejects with a sentence", async () => {
   const { requests, request } = openGate(false);
   requests.handle("getState", vi.fn());
-  requests.registerUnbuiltChannels();
+  requests.refuseUnbuilt();
   await expect(request("cost:analysis", {})).rejects.toThrow("This part of ZOVA is not built yet.");
   expect(() => requests.handle("getState", vi.fn())).toThrow("getState has two handlers.");
 });

@@ -39,7 +39,7 @@ describe.skipIf(!findChromium())("a page and its handlers", () => {
       sender.push(TERMINAL_PORT_CHANNEL, { sessionId, requestId }, port);
       port.write("welcome");
     });
-    handlers.registerUnbuiltChannels();
+    handlers.refuseUnbuilt();
   });
   afterAll(async () => {
     await tested?.close();

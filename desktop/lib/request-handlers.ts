@@ -16,7 +16,7 @@ export interface RequestHandlers {
   handle<M extends RequestMethod>(method: M, handler: RequestHandler<M>): void;
   onOpenTerminal(listener: (request: OpenTerminalRequest, event: RequestEvent) => void): void;
   /** Once, after every feature: what no feature answers rejects with a sentence instead of waiting for ever. */
-  registerUnbuiltChannels(): void;
+  refuseUnbuilt(): void;
 }
 
 export type RequestHandler<M extends RequestMethod> = (
@@ -24,31 +24,38 @@ export type RequestHandler<M extends RequestMethod> = (
 ) => RequestAnswer<M> | Promise<RequestAnswer<M>>;
 
 export function createRequestHandlers(registry: RequestRegistry): RequestHandlers {
-  const unbuilt = new Set<RequestMethod>(REQUEST_METHODS);
+  const given = new Map<RequestMethod, (answer: Answer) => void>();
+  for (const method of REQUEST_METHODS) {
+    // The first window's page is there before the features are: what it asks waits for them.
+    const answer = new Promise<Answer>((resolve) => given.set(method, resolve));
+    const { sends } = requestRow(method);
+    const count = typeof sends === "number" ? sends : 1;
+    // A page may send fewer values or more; the event always follows the declared ones.
+    registry.handle(channelOf(method), async (event, ...values) =>
+      (await answer)(...Array.from({ length: count }, (_, index) => values[index]), event),
+    );
+  }
 
   return {
     handle(method, handler) {
-      if (!unbuilt.delete(method)) throw new Error(`${method} has two handlers.`);
-      const { sends } = requestRow(method);
-      const count = typeof sends === "number" ? sends : 1;
-      // A page may send fewer values or more; the event always follows the declared ones.
-      const answer = handler as (...args: unknown[]) => unknown;
-      registry.handle(channelOf(method), async (event, ...values) =>
-        answer(...Array.from({ length: count }, (_, index) => values[index]), event),
-      );
+      const give = given.get(method);
+      if (!give) throw new Error(`${method} has two handlers.`);
+      given.delete(method);
+      give(handler as Answer);
     },
 
     onOpenTerminal(listener) {
       registry.on(OPEN_TERMINAL_CHANNEL, (event, request) => listener(request as OpenTerminalRequest, event));
     },
 
-    registerUnbuiltChannels() {
-      for (const method of unbuilt) {
-        registry.handle(channelOf(method), () => {
-          throw new Error("This part of ZOVA is not built yet.");
-        });
-      }
-      unbuilt.clear();
+    refuseUnbuilt() {
+      const refuse = () => {
+        throw new Error("This part of ZOVA is not built yet.");
+      };
+      for (const give of given.values()) give(refuse);
+      given.clear();
     },
   };
 }
+
+type Answer = (...values: unknown[]) => unknown;

@@ -3,14 +3,17 @@ import type { Shell, ShellWindow } from "@zova/shell/shell";
 import type { ApprovalsMonitor, ApprovalsState, createApprovalNotifier } from "../lib/approvals-monitor.ts";
 import type { BrainSupervisor } from "../lib/brain.ts";
 import type { createBrainCoordMoves } from "../lib/brain-coords.ts";
+import type { ChatTurns } from "../lib/chat-turns.ts";
 import type { DebugMode } from "../lib/debug-mode.ts";
 import type { DeskAppearance } from "../lib/desk-appearance.ts";
 import type { GitHubGate } from "../lib/github-gate.ts";
 import type { GraphWarmingView } from "../lib/graph-warming.ts";
+import type { JobTerminalMonitor } from "../lib/job-terminal-monitor.ts";
 import type { RecordEvent } from "../lib/observatory.ts";
 import type { OsAttentionInput } from "../lib/os-attention.ts";
 import type { ReadinessCache } from "../lib/readiness-cache.ts";
 import type { RendererChatOwnership } from "../lib/renderer-chat-scope.ts";
+import type { RequestHandlers } from "../lib/request-handlers.ts";
 import type { RunnerSupervisor } from "../lib/runner-supervisor.ts";
 import type { ChatSelection } from "../lib/selected-chat-fence.ts";
 import type { SettingsStore } from "../lib/settings-store.ts";
@@ -30,6 +33,7 @@ export interface Desktop {
   readonly recordEvent: RecordEvent;
   readonly gate: GitHubGate;
   readonly appearance: DeskAppearance;
+  readonly requests: RequestHandlers;
   readonly attention: (input: OsAttentionInput) => void;
 
   client: ZovaApiClient;
@@ -54,6 +58,9 @@ export interface Desktop {
   approvals: ApprovalsState;
   approvalsMonitor?: ApprovalsMonitor;
   readonly approvalNotifier: ReturnType<typeof createApprovalNotifier>;
+
+  readonly turns: ChatTurns;
+  jobMonitor?: JobTerminalMonitor;
 
   selection: ChatSelection;
   readonly ownedChats: RendererChatOwnership;

@@ -1,16 +1,11 @@
 import { ZovaApiClient } from "@zova/client/api-client";
-import { githubIdentityGateRequired } from "@zova/client/github-identity-gate";
-import type { Shell } from "@zova/shell/shell";
 import { createApprovalNotifier } from "../lib/approvals-monitor.ts";
 import { createBrainCoordMoves } from "../lib/brain-coords.ts";
-import type { DebugMode } from "../lib/debug-mode.ts";
-import { createDeskAppearance } from "../lib/desk-appearance.ts";
-import { createGitHubGate } from "../lib/github-gate.ts";
+import { createChatTurns } from "../lib/chat-turns.ts";
 import { createObservatory } from "../lib/observatory.ts";
 import { createOsAttention } from "../lib/perform-os-attention.ts";
 import { createReadinessCache } from "../lib/readiness-cache.ts";
 import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
-import type { SettingsStore } from "../lib/settings-store.ts";
 import { createStandingConsent } from "../lib/standing-consent.ts";
 import { FLEET_VENDORS } from "../shared/fleet.ts";
 import { syncGitHubCredential } from "./brain-link.ts";
@@ -21,16 +16,18 @@ import { restartMonitors } from "./monitors.ts";
 import { createQuit } from "./quit.ts";
 import { restartRunnerForEnvPreference } from "./runner-link.ts";
 
-/** Joins the features to one desktop. Nothing runs yet. */
-export function createDesktop(start: {
-  dataDir: string;
-  appVersion: string;
-  shell: Shell;
-  debug: DebugMode;
-  settings: SettingsStore;
+/** What the first window needed already. */
+export interface DesktopParts
+  extends Pick<
+    Desktop,
+    "dataDir" | "appVersion" | "shell" | "debug" | "settings" | "gate" | "appearance" | "requests"
+  > {
   exit(): void;
-}): Desktop {
-  const { dataDir, appVersion, shell, debug, settings } = start;
+}
+
+/** Joins the features to one desktop. Nothing runs yet. */
+export function createDesktop({ exit, ...parts }: DesktopParts): Desktop {
+  const { dataDir, appVersion, shell, settings } = parts;
 
   const readiness = createReadinessCache({
     probe: (refresh) => desktop.client.getFleetReadinessReport({ refresh }).catch(() => undefined),
@@ -64,22 +61,12 @@ export function createDesktop(start: {
   };
 
   const desktop: Desktop = {
-    dataDir,
-    appVersion,
-    shell,
-    debug,
-    settings,
+    ...parts,
     recordEvent: createObservatory({
       dataDir,
       version: appVersion,
       enabled: () => settings.profile.telemetryEnabled,
     }),
-    gate: createGitHubGate({
-      required: githubIdentityGateRequired({ env: process.env }),
-      dataDir,
-      hasCredential: () => settings.profile.githubCredential !== undefined,
-    }),
-    appearance: createDeskAppearance(shell.theme),
     attention: createOsAttention({
       shell,
       soundEnabled: () => settings.profile.attentionSoundEnabled,
@@ -117,10 +104,11 @@ export function createDesktop(start: {
     ),
     selection: { chatId: null, version: 0 },
     ownedChats: createRendererChatOwnership(),
+    turns: createChatTurns(),
     bootComplete: false,
     quitting: false,
     quit: (options) => quit(options),
   };
-  const quit = createQuit(desktop, start.exit);
+  const quit = createQuit(desktop, exit);
   return desktop;
 }

@@ -4,9 +4,9 @@ import type { BridgeEventChannel } from "../shared/channels.ts";
 import type { PushEvents } from "../shared/requests.ts";
 import type { Desktop } from "./context.ts";
 import { createCrashRun } from "./crash-run.ts";
-import { reachablePlacement, readWindowPlacement, writeWindowPlacement } from "./window-placement.ts";
+import { openWindow } from "./open-window.ts";
+import { writeWindowPlacement } from "./window-placement.ts";
 
-const SIZE = { width: 1360, height: 860, minWidth: 1024, minHeight: 640 };
 const PRESENCE_EVERY_MS = 30_000;
 const QUIT_QUESTION: MessageBox = {
   title: "Quit ZOVA?",
@@ -21,9 +21,11 @@ const QUIT_QUESTION: MessageBox = {
 /** There is one main window: while it opens, everybody waits for that one. */
 export async function openMainWindow(desktop: Desktop): Promise<ShellWindow> {
   if (desktop.mainWindow) return desktop.mainWindow;
-  desktop.openingMainWindow ??= createMainWindow(desktop).finally(() => {
-    desktop.openingMainWindow = undefined;
-  });
+  desktop.openingMainWindow ??= openWindow(desktop)
+    .then((window) => keepMainWindow(desktop, window))
+    .finally(() => {
+      desktop.openingMainWindow = undefined;
+    });
   return desktop.openingMainWindow;
 }
 
@@ -67,18 +69,10 @@ export async function rememberWindowPlacement(desktop: Desktop): Promise<void> {
   }
 }
 
-async function createMainWindow(desktop: Desktop): Promise<ShellWindow> {
-  const { shell, appearance, debug, dataDir } = desktop;
-  const last = readWindowPlacement(dataDir);
-  const window = await shell.openWindow({
-    page: "index.html",
-    ...SIZE,
-    ...(last && reachablePlacement(last, await shell.displays())),
-    ...appearance.windowOptions(),
-  });
+/** Looks after the window from now on: its page's life, the person before it and its close button. */
+export function keepMainWindow(desktop: Desktop, window: ShellWindow): ShellWindow {
   desktop.mainWindow = window;
-  appearance.track(window);
-  debug.watchConsole(window);
+  desktop.debug.watchConsole(window);
   watchPage(desktop, window);
   watchPresence(desktop, window);
   window.on("closeTab", () => window.push("zova:close-active-tab", null));
@@ -92,7 +86,7 @@ async function createMainWindow(desktop: Desktop): Promise<ShellWindow> {
 /** A page that crashes comes back, unless it keeps crashing. */
 function watchPage({ recordEvent }: Desktop, window: ShellWindow): void {
   const crashes = createCrashRun();
-  let started = false;
+  let started = !window.loading;
   const reportStart = () => {
     if (!started) recordEvent({ name: "renderer.failed", class: "unknown" });
     started = true;

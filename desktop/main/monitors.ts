@@ -1,5 +1,7 @@
 import { createApprovalsMonitor } from "../lib/approvals-monitor.ts";
+import { createJobTerminalMonitor, handleTerminalJob } from "../lib/job-terminal-monitor.ts";
 import type { Desktop } from "./context.ts";
+import { focusedChatId, pushToMainWindow } from "./main-window.ts";
 import { refreshTray } from "./tray.ts";
 
 /** The monitors hold the client that they were made with, so each change of it makes them anew. */
@@ -16,8 +18,17 @@ export function restartMonitors(desktop: Desktop): void {
     },
   });
   desktop.approvalsMonitor.start(settings.profile.pollIntervalMs);
+  desktop.jobMonitor = createJobTerminalMonitor(client, {
+    onTerminalObserved: (job) =>
+      desktop.attention({ mode: "event", terminalTransitions: [job], focusedChatId: focusedChatId(desktop) }),
+    onTerminalJob: (job) => handleTerminalJob(desktop, job),
+    onLeftIdle: ({ id, chatId }) =>
+      pushToMainWindow(desktop, "zova:job-idle-terminal", { chatId: chatId ?? "", jobId: id }),
+  });
+  desktop.jobMonitor.start(settings.profile.pollIntervalMs);
 }
 
 export function stopMonitors(desktop: Desktop): void {
   desktop.approvalsMonitor?.stop();
+  desktop.jobMonitor?.stop();
 }

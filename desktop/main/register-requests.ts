@@ -6,15 +6,14 @@ import { registerAutonomyCommitments } from "../lib/autonomy-commitments.ts";
 import { registerChatLifecycle } from "../lib/chat-lifecycle.ts";
 import { registerContinueOnLane } from "../lib/continue-on-lane.ts";
 import { registerCrewTopology } from "../lib/crew-topology.ts";
-import { registerDeskAppearanceIpc } from "../lib/desk-appearance.ts";
 import { registerDispatchControl } from "../lib/dispatch-control.ts";
 import { runFirstTask } from "../lib/first-task.ts";
-import { installGitHubIpcGate, registerContinueWithoutSignIn } from "../lib/github-gate.ts";
+import { registerContinueWithoutSignIn } from "../lib/github-gate.ts";
 import { registerMissionFork } from "../lib/mission-fork.ts";
+import { registerOrchestratorTurns } from "../lib/orchestrator-turns.ts";
 import { registerQuestionAnswers } from "../lib/question-answers.ts";
 import { registerManagedSessionReads } from "../lib/renderer-managed-session-feed.ts";
 import { registerStreamReads } from "../lib/renderer-stream-scope.ts";
-import { createRequestHandlers } from "../lib/request-handlers.ts";
 import { normalizeFullAutoVendors } from "../lib/settings.ts";
 import { registerSettingsRequests } from "../lib/settings-ipc.ts";
 import { registerShipGate } from "../lib/ship-gate.ts";
@@ -31,6 +30,7 @@ import { restartRunner, restartRunnerForEnvPreference } from "./runner-link.ts";
 /** What the windows ask about chats, the work in them and its decisions. */
 export const chatFeatures = [
   registerChatLifecycle,
+  registerOrchestratorTurns,
   registerStreamReads,
   registerManagedSessionReads,
   registerDispatchControl,
@@ -51,9 +51,8 @@ export const chatFeatures = [
 
 /** Everything that a window can ask, behind the sign-in gate. */
 export function registerRequests(desktop: Desktop): void {
-  const { shell, gate, settings, appearance, dataDir, recordEvent } = desktop;
-  const handlers = createRequestHandlers(installGitHubIpcGate(shell.requests, gate.locked));
-  const { handle } = handlers;
+  const { shell, gate, settings, dataDir, recordEvent, requests } = desktop;
+  const { handle } = requests;
 
   handle("getState", () => collectState(desktop));
   const pickFolder = () => shell.pickDirectory({ title: "Pick the folder your crew works in" }, desktop.mainWindow);
@@ -71,9 +70,9 @@ export function registerRequests(desktop: Desktop): void {
   );
   handle("listCustomAgents", () => listCustomAgents(dataDir));
 
-  for (const register of chatFeatures) register(handlers, desktop);
+  for (const register of chatFeatures) register(requests, desktop);
 
-  registerSettingsRequests(handlers, {
+  registerSettingsRequests(requests, {
     settings,
     recordEvent,
     collectState: () => collectState(desktop),
@@ -84,11 +83,10 @@ export function registerRequests(desktop: Desktop): void {
     },
     restartRunnerForEnvPreference: (why) => restartRunnerForEnvPreference(desktop, why),
   });
-  registerContinueWithoutSignIn(handlers, {
+  registerContinueWithoutSignIn(requests, {
     dataDir,
     gate,
     restartJobMonitor: () => restartMonitors(desktop),
   });
-  registerDeskAppearanceIpc(handlers, appearance, { mayOwn: (id) => id === desktop.mainWindow?.id });
-  handlers.registerUnbuiltChannels();
+  requests.refuseUnbuilt();
 }

@@ -1,20 +1,18 @@
+import { githubIdentityGateRequired } from "@zova/client/github-identity-gate";
 import type { Shell } from "@zova/shell/shell";
 import { startDebugMode } from "../lib/debug-mode.ts";
-import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
+import { createDeskAppearance, registerDeskAppearanceIpc } from "../lib/desk-appearance.ts";
+import { createGitHubGate, installGitHubIpcGate } from "../lib/github-gate.ts";
+import { createRequestHandlers } from "../lib/request-handlers.ts";
 import { loadSettingsWithSettledHealth, settingsHealthReport } from "../lib/settings-profile.ts";
 import { createSettingsStore } from "../lib/settings-store.ts";
-import { fixSpawnPath } from "../lib/tool-path.ts";
-import { startBrain } from "./brain-link.ts";
 import type { Desktop } from "./context.ts";
-import { createDesktop } from "./create-desktop.ts";
-import { debugBanner } from "./debug-banner.ts";
-import { openMainWindow } from "./main-window.ts";
-import { restartMonitors } from "./monitors.ts";
-import { registerRequests } from "./register-requests.ts";
-import { startRunner } from "./runner-link.ts";
-import { refreshTray, registerPaletteShortcut } from "./tray.ts";
+import { openWindow } from "./open-window.ts";
 
-/** Opens the window as soon as the shell can; what the window works with comes up behind it. */
+/**
+ * Opens the window as soon as the shell can. Only what the window needs is imported here: everything else is loaded
+ * while its page comes up, and what the page asks meanwhile waits.
+ */
 export async function startDesktop(start: {
   dataDir: string;
   appVersion: string;
@@ -23,31 +21,26 @@ export async function startDesktop(start: {
   exit(): void;
 }): Promise<Desktop> {
   const { dataDir } = start;
-  fixSpawnPath();
   const debug = startDebugMode(process.env, dataDir);
   const loaded = await loadSettingsWithSettledHealth(dataDir);
   const complaint = settingsHealthReport(dataDir, loaded.health);
   if (complaint) console.error(complaint);
   const settings = createSettingsStore(dataDir, loaded);
-  setAutoContinueEnvironment(settings.profile.autoContinue);
+  const gate = createGitHubGate({
+    required: githubIdentityGateRequired({ env: process.env }),
+    dataDir,
+    hasCredential: () => settings.profile.githubCredential !== undefined,
+  });
 
-  const desktop = createDesktop({ ...start, debug, settings, shell: await start.shell });
-  registerRequests(desktop);
-  await openMainWindow(desktop);
-  refreshTray(desktop);
-  void registerPaletteShortcut(desktop);
-  void startRuntime(desktop);
-  desktop.recordEvent({ name: "app.launch" });
-  process.on("uncaughtExceptionMonitor", () =>
-    desktop.recordEvent({ name: "app.crash.main", reason: "uncaught-exception" }),
-  );
+  const shell = await start.shell;
+  const appearance = createDeskAppearance(shell.theme);
+  const requests = createRequestHandlers(installGitHubIpcGate(shell.requests, gate.locked));
+  let desktop: Desktop | undefined;
+  const isMain = (windowId: number) => windowId === (desktop?.mainWindow ?? window).id;
+  registerDeskAppearanceIpc(requests, appearance, { mayOwn: isMain });
+  const window = await openWindow({ shell, appearance, dataDir });
+
+  const { runDesktop } = await import("./run-desktop.ts");
+  desktop = runDesktop({ ...start, shell, debug, settings, gate, appearance, requests }, window);
   return desktop;
-}
-
-async function startRuntime(desktop: Desktop): Promise<void> {
-  await startBrain(desktop);
-  desktop.debug.debugLine(debugBanner(desktop));
-  desktop.bootComplete = true;
-  restartMonitors(desktop);
-  await startRunner(desktop);
 }

@@ -1,14 +1,6 @@
 import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Bounds, Display } from "@zova/shell/shell";
-import { z } from "zod";
-
-export const WindowPlacement = z.object({
-  x: z.int(),
-  y: z.int(),
-  width: z.int().min(320).max(20_000),
-  height: z.int().min(200).max(20_000),
-});
 
 /** So much of a window must lie on a screen that it can be seen and dragged. */
 const GRIP = { width: 120, height: 60 };
@@ -16,7 +8,8 @@ const GRIP = { width: 120, height: 60 };
 /** Where the main window was when it last closed. */
 export function readWindowPlacement(dataDir: string): Bounds | undefined {
   try {
-    return WindowPlacement.parse(JSON.parse(readFileSync(placementPath(dataDir), "utf8")));
+    const { x, y, width, height } = JSON.parse(readFileSync(placementPath(dataDir), "utf8"));
+    return [x, y, width, height].every(Number.isInteger) ? { x, y, width, height } : undefined;
   } catch {
     return undefined;
   }
@@ -24,7 +17,7 @@ export function readWindowPlacement(dataDir: string): Bounds | undefined {
 
 export function writeWindowPlacement(dataDir: string, bounds: Bounds): void {
   const path = placementPath(dataDir);
-  writeFileSync(`${path}.new`, JSON.stringify(WindowPlacement.parse(bounds)));
+  writeFileSync(`${path}.new`, JSON.stringify(bounds));
   renameSync(`${path}.new`, path);
 }
 

@@ -1,0 +1,43 @@
+import type { ShellWindow } from "@zova/shell/shell";
+import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
+import { fixSpawnPath } from "../lib/tool-path.ts";
+import { startBrain } from "./brain-link.ts";
+import type { Desktop } from "./context.ts";
+import { createDesktop, type DesktopParts } from "./create-desktop.ts";
+import { debugBanner } from "./debug-banner.ts";
+import { keepMainWindow } from "./main-window.ts";
+import { restartMonitors } from "./monitors.ts";
+import { registerRequests } from "./register-requests.ts";
+import { startRunner } from "./runner-link.ts";
+import { refreshTray, registerPaletteShortcut } from "./tray.ts";
+
+/** Everything behind the first window. */
+export function runDesktop(parts: DesktopParts, window: ShellWindow): Desktop {
+  fixSpawnPath();
+  setAutoContinueEnvironment(parts.settings.profile.autoContinue);
+  const desktop = createDesktop(parts);
+  keepMainWindow(desktop, window);
+  registerRequests(desktop);
+  refreshTray(desktop);
+  void registerPaletteShortcut(desktop);
+  void startRuntime(desktop);
+  recordLaunch(desktop);
+  return desktop;
+}
+
+async function startRuntime(desktop: Desktop): Promise<void> {
+  await startBrain(desktop);
+  desktop.debug.debugLine(debugBanner(desktop));
+  desktop.bootComplete = true;
+  restartMonitors(desktop);
+  await startRunner(desktop);
+}
+
+function recordLaunch({ gate, recordEvent }: Desktop): void {
+  recordEvent({ name: "app.launch" });
+  if (gate.identityState() !== "unarmed") {
+    const name = gate.locked() ? "identity.gate_refused" : "identity.gate_passed";
+    recordEvent({ name, surface: "desktop", trigger: "launch" });
+  }
+  process.on("uncaughtExceptionMonitor", () => recordEvent({ name: "app.crash.main", reason: "uncaught-exception" }));
+}
