@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { defaultDataDir } from "@zova/client/data-dir";
+import { MCP_SERVER_NAME } from "@zova/contracts/tools/mcp-name";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
 import { extraArgsOf, isReadOnly, type Launch, mcpServersOf } from "../launch.ts";
@@ -12,7 +13,8 @@ export function compileCodex(job: AgentJob): Launch {
   const signIn = join(env.CODEX_HOME || join(env.HOME || homedir(), ".codex"), "auth.json");
   const servers = Object.entries(mcpServersOf(profile)).map(([name, server]) => [
     `mcp_servers.${tomlKey(name)}`,
-    { ...server, default_tools_approval_mode: "approve" },
+    // Codex begins without the tools of a server that isn't up yet, unless it is required.
+    { ...server, default_tools_approval_mode: "approve", required: name === MCP_SERVER_NAME },
   ]);
   const settings = {
     ...modelSettings(profile.rawConfig),
