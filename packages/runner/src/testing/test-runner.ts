@@ -3,7 +3,7 @@ import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
 import { fetchWithLease } from "@zova/client/lease";
 import { runJobs } from "../runner-host.ts";
 
-interface RunningBrain {
+export interface RunningBrain {
   dataDir: string;
   baseUrl: string;
   agentToken: string;

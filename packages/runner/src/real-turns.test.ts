@@ -1,0 +1,139 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
+import type { ModelTurn } from "@zova/adapters/testing/model-service";
+import { startTestBrain } from "@zova/backend/testing";
+import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
+import type { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { runChatTurn } from "@zova/orchestrator/run-chat-turn";
+import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
+import { startRealCrew } from "./testing/start-real-crew.ts";
+
+// Whole turns of a chat: the operator's line, the vendor's own tool with ZOVA's tools, its workers and the answer.
+
+const vendors: [VendorId, AgentTool][] = [
+  ["claude-code", "claude"],
+  ["codex", "codex"],
+  ["opencode", "opencode"],
+];
+const hasOwnTools = existsSync(join(import.meta.dirname, "..", "..", "mcp", "dist", "index.js"));
+
+let worktrees: string;
+beforeAll(() => {
+  worktrees = mkdtempSync(join(tmpdir(), "zova-worktrees-"));
+  vi.stubEnv("ZOVA_DATA_DIR", worktrees);
+  vi.stubEnv("ZOVA_FAKE_VENDOR", "1");
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(worktrees, { recursive: true, force: true });
+});
+
+async function begin({ onTestFinished }: TestContext, [vendor, tool]: (typeof vendors)[number], script: ModelTurn[]) {
+  let brain = await startTestBrain();
+  const crew = await startRealCrew(brain, tool, script);
+  onTestFinished(async () => {
+    await crew.stop();
+    await brain.stop();
+  });
+  const { baseUrl, dataDir, token, workspace } = brain;
+  const rebase = lockfileTokenRebase({ dataDir, baseUrl, tokenField: "token" });
+  const operator = new ZovaApiClient(baseUrl, fetch, token, undefined, rebase);
+  const chat = await operator.createChat({ workspacePath: workspace });
+  /** What the chat shows, without the tool calls. */
+  const read = async () => {
+    const chunks = await operator.listStreamChunks({ taskId: chat.id });
+    return chunks.flatMap(({ kind, content }) => (kind === "activity" ? [] : content.trim()));
+  };
+  return {
+    operator,
+    service: crew.service,
+    read,
+    say: (message: string) => runChatTurn({ client: operator, chat, vendor, message }),
+    hear: (text: string) => vi.waitUntil(async () => (await read()).includes(text), { timeout: 30_000 }),
+    /** The turn's job, once its agent is at work. */
+    findTurn: () =>
+      vi.waitUntil(
+        async () => {
+          const chunks = await operator.listStreamChunks({ taskId: chat.id });
+          return chunks.find(({ kind }) => kind === "activity")?.runId;
+        },
+        { timeout: 20_000 },
+      ),
+    async restartBrain() {
+      brain = await brain.restart();
+    },
+  };
+}
+
+for (const one of vendors) {
+  describe.runIf(agentTool(one[1]) && hasOwnTools)(one[0], { concurrent: true, timeout: 60_000 }, () => {
+    test("a worker outlives the turn: the chat hears of its end once, and gets the answer", async (context) => {
+      const { expect } = context;
+      const { service, say, hear, read } = await begin(context, one, [
+        { mcp: "zova/dispatch", input: { brief: "wait 4", vendor: "fake" } },
+        { text: "Somebody counts them." },
+        { text: "There are two files." },
+      ]);
+      expect(await say("count the files")).toEqual({ exitCode: 0 });
+      await hear("There are two files.");
+      expect(await read()).toEqual([
+        "[you] count the files",
+        "Somebody counts them.",
+        "[task.completed] Fake Vendor (dev/test): wait 4",
+        "[continuation] An agent ended (done). The orchestrator goes on.",
+        "There are two files.",
+      ]);
+      const told = JSON.stringify(service.requests.at(-1)?.body);
+      expect(told).toContain("You are the orchestrator of ZOVA");
+      expect(told).toContain("The fake agent is done");
+    });
+
+    test("a turn hears what the operator adds", async (context) => {
+      const { expect } = context;
+      const { operator, service, say, findTurn, read } = await begin(context, one, [
+        { mcp: "zova/whoami" },
+        { text: "Bonjour.", delayMs: 1500 },
+      ]);
+      const result = say("look around");
+      await operator.steerDispatchJob(await findTurn(), "answer in French");
+      expect(await result).toEqual({ exitCode: 0 });
+      const added = (await read()).filter((line) => line === "[you] answer in French");
+      expect(added).toHaveLength(1);
+      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("answer in French");
+    });
+
+    test("a turn ends when the operator stops it", async (context) => {
+      const { expect } = context;
+      const { operator, say, findTurn } = await begin(context, one, [
+        { mcp: "zova/whoami" },
+        { text: "Never said.", delayMs: 60_000 },
+      ]);
+      const result = say("think");
+      await operator.interruptDispatchJob(await findTurn());
+      expect(await result).toEqual({ exitCode: 130, errorText: "The turn was stopped." });
+    });
+
+    test("a model service that refuses is the answer", async (context) => {
+      const { expect } = context;
+      const { say } = await begin(context, one, [{ error: { status: 400, message: "out of credit" } }]);
+      const { exitCode, errorText } = await say("hello");
+      expect(exitCode).not.toBe(0);
+      expect(errorText).toContain("out of credit");
+    });
+
+    test("a brain that restarts in the middle costs no word, and doubles none", async (context) => {
+      const { expect } = context;
+      const { say, findTurn, read, restartBrain } = await begin(context, one, [
+        { mcp: "zova/whoami" },
+        { text: "I am still here.", delayMs: 2000 },
+      ]);
+      const result = say("stay");
+      await findTurn();
+      await restartBrain();
+      expect(await result).toEqual({ exitCode: 0 });
+      expect(await read()).toEqual(["[you] stay", "I am still here."]);
+    });
+  });
+}
