@@ -77,8 +77,9 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
       for (let reads = 0; reads < DRAIN_READS && !stopped; reads++) {
         const read = await readPage();
         if (read.status === "error") return false;
-        if (read.status === "ok" && !read.more) return true;
+        // The page is on screen before the next one is read, and before the live lines go.
         await new Promise((resolve) => setTimeout(resolve, STREAM_POLL_DRAIN_MS));
+        if (read.status === "ok" && !read.more) return true;
       }
       return true;
     };
