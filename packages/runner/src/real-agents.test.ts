@@ -1,16 +1,14 @@
-import { execFileSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
-import { environmentFor } from "@zova/adapters/testing/environment-for";
-import { type ModelTurn, startModelService } from "@zova/adapters/testing/model-service";
+import type { ModelTurn } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
-import { startTestRunner } from "./testing/test-runner.ts";
+import { startRealCrew } from "./testing/start-real-crew.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
 
@@ -39,20 +37,11 @@ async function begin(
   script: ModelTurn[],
   job: Partial<DispatchInput> = {},
 ) {
-  // Codex warns of a home in the system's temporary folder.
-  const home = mkdtempSync(join(tool === "codex" ? dirname(agentTool(tool)!) : tmpdir(), "zova-real-"));
-  const service = await startModelService(script);
   const brain = await startTestBrain();
-  const git = (...args: string[]) => execFileSync("git", ["-C", brain.workspace, ...args]);
-  git("init", "-q");
-  git("-c", "user.name=me", "-c", "user.email=me@here", "commit", "-q", "--allow-empty", "-m", "Begin");
-  const env = { ...environmentFor(tool, service.port, home), ZOVA_FAKE_VENDOR: "1" };
-  const runner = await startTestRunner(brain, env);
+  const { service, stop } = await startRealCrew(brain, tool, script);
   onTestFinished(async () => {
-    await runner.stop();
+    await stop();
     await brain.stop();
-    await service.close();
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   });
   const { operator, workspace } = brain;
   const { id: chatId } = await operator.createChat({ workspacePath: workspace });
