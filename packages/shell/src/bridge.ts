@@ -31,8 +31,8 @@ export function installBridge(options: BridgeOptions): Bridge {
   const event = { sender: options.window };
   const ports = new Map<number, Port>();
   let lastPort = 0;
-  /** The scripts' world of our page; none while something else is loaded. */
-  let world: number | undefined;
+  /** Where the scripts of our page live; none while something else is loaded. A later process may reuse the number. */
+  let world: { id: number; uniqueId: string } | undefined;
 
   const reset = (): void => {
     world = undefined;
@@ -46,7 +46,7 @@ export function installBridge(options: BridgeOptions): Bridge {
     if (world === undefined) throw new Error("No page of ours is loaded.");
     const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
       expression: `${RECEIVER}.${method}(${args.join(",")})`,
-      contextId: world,
+      uniqueContextId: world.uniqueId,
       awaitPromise: method === "askPerson",
       returnByValue: method === "askPerson",
     });
@@ -58,11 +58,12 @@ export function installBridge(options: BridgeOptions): Bridge {
 
   const answerRequest = async (id: number, channel: string, args: Packed): Promise<void> => {
     const asked = world;
-    const [method, text] = await requests.answer(channel, event, unpack(args)).then(
-      (value) => ["answer", asLiteral(value)] as const,
-      (error) => ["refuse", asLiteral(messageOf(error))] as const,
-    );
-    if (world === asked) tell(method, String(id), text);
+    try {
+      const answer = asLiteral(await requests.answer(channel, event, unpack(args)));
+      if (world === asked) tell("answer", String(id), answer);
+    } catch (error) {
+      if (world === asked) tell("refuse", String(id), asLiteral(messageOf(error)));
+    }
   };
 
   const receive = (message: FromPage): void => {
@@ -87,14 +88,14 @@ export function installBridge(options: BridgeOptions): Bridge {
 
   session.on("Runtime.executionContextCreated", ({ context }) => {
     const { isDefault, frameId } = context.auxData as { isDefault?: boolean; frameId?: string };
-    if (isDefault && frameId === options.targetId && context.origin === PAGE_ORIGIN) world = context.id;
+    if (isDefault && frameId === options.targetId && context.origin === PAGE_ORIGIN) world = context;
   });
   session.on("Runtime.executionContextsCleared", reset);
   session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-    if (executionContextId === world) reset();
+    if (executionContextId === world?.id) reset();
   });
   session.on("Runtime.bindingCalled", (call: EventOf<"Runtime.bindingCalled">) => {
-    if (call.name !== BINDING || call.executionContextId !== world) return;
+    if (call.name !== BINDING || call.executionContextId !== world?.id) return;
     try {
       receive(JSON.parse(call.payload));
     } catch (error) {

@@ -119,11 +119,12 @@ export function startChromium(options: ChromiumOptions): Chromium {
     if (next) return next;
     const page = open(`${PAGE_ORIGIN}/window-${++lastWindow}`, null);
     next = page;
-    setTimeout(async () => {
+    const closeUnused = ({ targetId }: ChromiumPage): void => {
       if (next !== page) return;
       next = undefined;
-      browser.tell("Target.closeTarget", { targetId: (await page).targetId });
-    }, UNUSED_LIMIT_MS).unref();
+      browser.tell("Target.closeTarget", { targetId });
+    };
+    setTimeout(() => page.then(closeUnused, () => {}), UNUSED_LIMIT_MS).unref();
     return page;
   };
 

@@ -38,6 +38,7 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     tested = await openTestShell({ pageDir });
     tested.shell.requests.handle("echo", (_, ...args) => args);
     tested.shell.requests.handle("who", ({ sender }) => sender.id);
+    tested.shell.requests.handle("no text", () => 1n);
     tested.shell.requests.handle("refuse", () => {
       throw new TypeError("That can't be done.");
     });
@@ -71,6 +72,7 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
         value,
       );
     expect(await errorOf("refuse")).toEqual([true, "That can't be done."]);
+    expect(await errorOf("no text")).toEqual([true, expect.stringContaining("BigInt")]);
     expect(await errorOf("nobody")).toEqual([true, 'Nothing answers "nobody".']);
     expect(await page.evaluate(() => bridge.request("echo", [1n]).catch((error) => error.name))).toBe("TypeError");
     expect(await errorOf("echo", 1)).toEqual([1]);

@@ -151,9 +151,8 @@ function reportLife(
   return abandon;
 }
 
-/** "#rrggbb", or "#rgb" for short. */
+/** From "#rrggbb". */
 function readColour(hex: string): { r: number; g: number; b: number } {
-  const digits = hex.length === 4 ? hex.replace(/[^#]/g, "$&$&") : hex;
-  const [r = 255, g = 255, b = 255] = [1, 3, 5].map((start) => Number.parseInt(digits.slice(start, start + 2), 16));
-  return { r, g, b };
+  const value = Number.parseInt(hex.slice(1), 16);
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
 }

@@ -44,7 +44,7 @@ export async function openTestShell(options: { pageDir: string; bridgeSource?: s
         page: "index.html",
         width: 1360,
         height: 860,
-        background: "#fff",
+        background: "#ffffff",
         ...windowOptions,
       });
       await new Promise<void>((resolve, reject) => {

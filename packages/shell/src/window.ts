@@ -37,7 +37,10 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     return emitter;
   };
   const emit = <E extends keyof WindowEvents>(event: E, value: WindowEvents[E]): void => {
-    if (event === "focus" || event === "blur") focused = event === "focus";
+    if (event === "focus" || event === "blur") {
+      if (focused === (event === "focus")) return;
+      focused = !focused;
+    }
     if (event === "loaded" || event === "loadFailed") loading = false;
     if (event === "closed") {
       if (closed) return;

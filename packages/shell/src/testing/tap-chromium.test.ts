@@ -27,7 +27,7 @@ test.skipIf(!findChromium() || !existsSync(built))(
     import { startShell } from ${JSON.stringify(built)};
     const shell = await startShell({ profileDir: ${JSON.stringify(profileDir)}, pageDir: ${JSON.stringify(dir)},
       bridgeSource: "var bridge = { expose() {} }", headless: true, log() {} });
-    const window = await shell.openWindow({ page: "index.html#main", width: 800, height: 600, background: "#fff" });
+    const window = await shell.openWindow({ page: "index.html#main", width: 800, height: 600, background: "#ffffff" });
     await window.show();`;
 
     const tap = await tapChromium();
