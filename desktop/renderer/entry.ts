@@ -7,6 +7,11 @@ window.addEventListener("error", ({ error, message }) => console.error("[rendere
 window.addEventListener("unhandledrejection", ({ reason }) => console.error("[renderer] unhandled rejection", reason));
 
 // The window stays hidden until its page has reported a theme, so that comes before everything else.
-// Meanwhile the page shows its empty frame.
 bootDeskAppearance();
-void import("./app/mount.tsx").then(({ mountApp }) => mountApp());
+
+/** The empty frame of index.html stands there; a window that isn't visible draws no frames. */
+const framePainted = new Promise((resolve) => {
+  requestAnimationFrame(() => setTimeout(resolve));
+  setTimeout(resolve, 100);
+});
+void framePainted.then(() => import("./app/mount.tsx")).then(({ mountApp }) => mountApp());
