@@ -31,11 +31,11 @@ export function guardPage(tell: (message: FromPage) => void): void {
   const isCloseTab = (event: KeyboardEvent): boolean =>
     (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey && event.key.toLowerCase() === "w";
 
-  /** Chromium gives an app window's page every shortcut first; what no text field needs is taken from it. */
+  /** Chromium gives an app window's page every shortcut first. Only editing and the size of the text are left to it. */
   const isBrowserShortcut = (event: KeyboardEvent): boolean => {
     const command = event.ctrlKey || event.metaKey;
-    const editing = event.shiftKey ? /^[vz]$/i : /^[acvxyz]$/i;
-    if (command && event.key.length === 1) return !editing.test(event.key);
+    const kept = event.shiftKey ? /^[+vz]$/i : /^[-+=0acvxyz]$/i;
+    if (command && event.key.length === 1) return !kept.test(event.key);
     if (command && event.shiftKey && event.key === "Delete") return true;
     if (event.altKey && /^(ArrowLeft|ArrowRight|Home)$/.test(event.key)) return true;
     return /^F\d+$/.test(event.key) || (event.shiftKey && event.key === "Escape");
