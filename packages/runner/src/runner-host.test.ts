@@ -63,7 +63,11 @@ describe("a runner", { concurrent: true }, () => {
     expect(await read(id)).toMatchObject([{ kind: "output.message", content, laneId: "fake" }]);
     const { frames } = await operator().readJobTerminal(id);
     expect(frames.map(({ data }) => data).join("")).toContain("began: say hello\r\n");
-    const log = [`▶ fake · oneshot · job ${id}`, `■ job ${id.slice(0, 8)} → done`];
+    const log = [
+      "takes jobs for test; its agents run without a sandbox",
+      `▶ fake · oneshot · job ${id}`,
+      `■ job ${id.slice(0, 8)} → done`,
+    ];
     await vi.waitFor(() => expect(runner.log).toEqual(log));
     expect(readdirSync(join(dataDir, "runs"))).toEqual([]);
   });

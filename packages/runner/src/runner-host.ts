@@ -26,7 +26,8 @@ export async function runRunnerHost(options: RunnerHostOptions): Promise<void> {
 }
 
 export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal): Promise<void> {
-  const { client, apiBase, leaseToken, currentApiToken, output, refreshCodeGraph, env = process.env } = options;
+  const { client, apiBase, leaseToken, apiToken, currentApiToken, output, refreshCodeGraph } = options;
+  const { env = process.env } = options;
   const running = new Map<string, RunningJob>();
   const givenUp = new AbortController();
   const host: JobHost = {
@@ -36,7 +37,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
     dataDir: defaultDataDir(env),
     refreshCodeGraph,
     clean: (text) => {
-      const secrets = [leaseToken, currentApiToken()].filter((secret) => secret !== undefined);
+      const secrets = [leaseToken, apiToken, currentApiToken()].filter((secret) => secret !== undefined);
       return redact(secrets.reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text));
     },
     output,
@@ -47,6 +48,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
   followEndedWorkers(host, stopped).catch((error) => {
     if (!stopped.aborted) output(`ended workers stay untold: ${error}`);
   });
+  output(`takes jobs for ${options.host}${options.confined ? "" : "; its agents run without a sandbox"}`);
   try {
     await claimJobs(host, running, stopped);
   } finally {
