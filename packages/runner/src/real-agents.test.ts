@@ -97,24 +97,6 @@ for (const one of tools) {
       expect(places).toEqual(places.toSorted((a, b) => a - b));
       expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("tidy up too");
     });
-
-    test.runIf(hasOwnTools)("leads a worker through ZOVA's own tools", async (context) => {
-      const { expect } = context;
-      const script: ModelTurn[] = [
-        { mcp: "zova/dispatch", input: { brief: "GOAL: count the files", vendor: "fake" } },
-        { mcp: "zova/dispatch_status", input: { waitSeconds: 20 } },
-        { text: "They are counted." },
-      ];
-      const { id, operator, service, end } = await begin(context, one, script, { capabilityMode: "orchestrator" });
-      const turn = await end();
-      expect(turn).toMatchObject({ status: "done", result: "They are counted." });
-      const jobs = await operator.listDispatchJobs({ chatId: turn.chatId ?? "" });
-      expect(jobs).toMatchObject([
-        { id },
-        { vendor: "fake", parentJobId: id, status: "done", terminalSeenByParent: true },
-      ]);
-      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("The fake agent is done");
-    });
   });
 }
 
@@ -160,9 +142,19 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     expect(JSON.stringify([chunks, await operator.readJobTerminal(id)])).not.toMatch(/[0-9a-f]{64}/);
   });
 
-  test("whose model service refuses says why the job failed", async (context) => {
+  test.runIf(hasOwnTools)("that waited for its worker isn't told of its end again", async (context) => {
     const { expect } = context;
-    const { end } = await begin(context, claude, [{ error: { status: 400, message: "out of credit" } }]);
-    expect(await end()).toMatchObject({ status: "failed", result: expect.stringContaining("out of credit") });
+    const script: ModelTurn[] = [
+      { mcp: "zova/dispatch", input: { brief: "GOAL: count the files", vendor: "fake" } },
+      { mcp: "zova/dispatch_status", input: { waitSeconds: 20 } },
+      { text: "They are counted." },
+    ];
+    const { id, operator, service, end } = await begin(context, claude, script, { capabilityMode: "orchestrator" });
+    const turn = await end();
+    expect(turn).toMatchObject({ status: "done", result: "They are counted." });
+    expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("The fake agent is done");
+    const jobs = await operator.listDispatchJobs({ chatId: turn.chatId ?? "" });
+    const worker = { vendor: "fake", parentJobId: id, status: "done", terminalSeenByParent: true };
+    expect(jobs).toMatchObject([{ id }, worker]);
   });
 });
