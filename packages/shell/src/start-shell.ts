@@ -5,6 +5,7 @@ import { createEmitter } from "./emitter.ts";
 import { findChromium } from "./find-chromium.ts";
 import { keepChromium } from "./keep-chromium.ts";
 import { createPort } from "./port.ts";
+import { readDisplays } from "./read-displays.ts";
 import { createRequests, messageOf } from "./requests.ts";
 import type { Display, PreviewOptions, Shell, ShellWindow, StartOptions, WindowOptions } from "./shell.ts";
 import { showMessage } from "./show-message.ts";
@@ -46,15 +47,8 @@ export async function startShell(options: StartOptions): Promise<Shell> {
     return window;
   };
 
-  const displays = async (): Promise<Display[]> => {
-    const session = windows[0]?.session ?? (await chromium.current.nextPage()).session;
-    const { screenInfos } = await session.send("Emulation.getScreenInfos");
-    return screenInfos.map((screen) => ({
-      id: screen.id,
-      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
-      primary: screen.isPrimary,
-    }));
-  };
+  const displays = async (): Promise<Display[]> =>
+    readDisplays(windows[0]?.session ?? (await chromium.current.nextPage()).session);
 
   const windowToAskIn = (parent?: ShellWindow): OwnWindow | undefined => {
     const ours = windows.filter((window) => window.hasBridge);

@@ -3,6 +3,7 @@ import type { Session } from "./chromium-pipe.ts";
 import { createEmitter, type Emitter } from "./emitter.ts";
 import type { WindowState } from "./placement.ts";
 import type { Port } from "./port.ts";
+import { middleOf, readDisplays } from "./read-displays.ts";
 import { messageOf } from "./requests.ts";
 import type { Bounds, MessageBox, PreviewOptions, ShellWindow, WindowEvents, WindowOptions } from "./shell.ts";
 import { openTab, type Tab, type WindowHome } from "./tab.ts";
@@ -70,6 +71,12 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
       await placement.move(bounds);
       if (!shown) await placement.change("minimized");
     });
+  };
+
+  const middle = async (page: Session): Promise<Partial<Bounds>> => {
+    const displays = await readDisplays(page);
+    const display = displays.find(({ primary }) => primary) ?? displays[0];
+    return display ? middleOf(display, options) : {};
   };
 
   const bringForward = (): Promise<void> => {
@@ -143,7 +150,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
       loading = true;
       focused = false;
       tab = await openTab(chromium, home, { window, options, emit, mayClose });
-      await move({});
+      await move(bounds.x === undefined ? await middle(tab.session) : {});
       if (theme) await paint();
       if (shown) await bringForward();
       // Whoever opened the window first adds listeners.
