@@ -39,7 +39,10 @@ export interface JobWork {
 /** Carries out one job, from its assignment to the report of its end. */
 export function runJob(assignment: JobAssignment, host: JobHost): RunningJob {
   const stopping = new AbortController();
-  return { stop: () => stopping.abort(), ended: carryOut(assignment, host, stopping) };
+  return {
+    stop: () => stopping.abort("ZOVA was stopped while this agent worked."),
+    ended: carryOut(assignment, host, stopping),
+  };
 }
 
 async function carryOut(assignment: JobAssignment, host: JobHost, stopping: AbortController): Promise<void> {

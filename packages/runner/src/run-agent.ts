@@ -50,7 +50,7 @@ export async function runAgent(work: JobWork): Promise<JobReport> {
     const outcome = await workToEnd(work, workspace, steering.runToEnd, runDir);
     // Whatever the agent did to its tree, its work counts as it ended.
     await workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`));
-    return reportOf(outcome);
+    return reportOf(outcome, stopping.signal.reason);
   } finally {
     isOver = true;
     rmSync(runDir, { recursive: true, force: true });
@@ -110,8 +110,14 @@ async function workToEnd(
   });
 }
 
-function reportOf({ status, exitCode, text, quota }: AgentOutcome): JobReport {
-  return { status, exitCode, result: text.slice(-RESULT_MAX), failureClass: quota ? "quota" : null };
+function reportOf({ status, exitCode, text, quota }: AgentOutcome, stopReason: unknown): JobReport {
+  const reason = status === "interrupted" && typeof stopReason === "string" ? `${stopReason}\n` : "";
+  return {
+    status,
+    exitCode,
+    result: reason + text.slice(reason.length - RESULT_MAX),
+    failureClass: quota ? "quota" : null,
+  };
 }
 
 function interrupted(result: string): JobReport {

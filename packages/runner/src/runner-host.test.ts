@@ -150,6 +150,9 @@ describe("a runner", { concurrent: true }, () => {
     const id = await say("wait 60");
     await hear(id, "began");
     await runner.stop();
-    expect(await endOf(id)).toMatchObject({ status: "interrupted", failureClass: null });
+    expect(await endOf(id)).toMatchObject({
+      status: "interrupted",
+      result: expect.stringMatching(/^ZOVA was stopped while this agent worked\.\n/),
+    });
   });
 });
