@@ -136,6 +136,16 @@ describe("a message", () => {
     expect(sent).toHaveBeenCalledWith({ chatId: "a", message: "Go on", model: "opus" });
   });
 
+  it("names a chat that has no name yet", async () => {
+    const renamed = vi.fn(async () => {});
+    Object.assign(zova, { sendMessage: async () => ({ ok: true }), updateChat: renamed });
+    await sendMessage(app, "a", "Named already");
+    desktop = onlineState({ chats: [chat("a", { title: "New chat" })] });
+    await poll();
+    await sendMessage(app, "a", "Why is the import slow?\nIt takes a minute.");
+    expect(renamed.mock.calls).toEqual([[{ chatId: "a", title: "Why is the import slow?" }]]);
+  });
+
   it("that isn't taken says why, and what other chats hear stays theirs", async () => {
     zova.sendMessage = async () => ({ ok: false, error: "Nobody is signed in." });
     hearAssistant(app, { chatId: "b", text: "Elsewhere", mode: "delta" });

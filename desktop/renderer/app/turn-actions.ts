@@ -1,7 +1,9 @@
 import type { PushEvents, TurnResult } from "../../shared/requests.ts";
+import { concise } from "../chat/chat-transcript.ts";
 import { appendLiveAssistant, appendLiveStatus, failureLines } from "../chat/live-lines.ts";
 import { parseModelCommand, resolveModelChange } from "../chat/model-command.ts";
 import { type Conversation, conversationOf } from "./app-state.ts";
+import { renameChat } from "./chat-actions.ts";
 import type { App } from "./create-app.ts";
 import { crewOf } from "./crew-actions.ts";
 import { reasonOf } from "./notices.ts";
@@ -18,9 +20,21 @@ export async function sendMessage(app: App, chatId: string, text: string): Promi
   app.state.set({ liveTurnRoots });
   changeConversation(app, chatId, () => ({ live: [{ role: "user", text }] }));
   const chosen = conversationOf(app.state.get(), chatId).model;
-  return runTurn(app, chatId, "turn failed", () =>
-    app.zova.sendMessage({ chatId, message: text, ...(chosen && { model: chosen }) }),
-  );
+  return runTurn(app, chatId, "turn failed", () => {
+    nameChat(app, chatId, text);
+    return app.zova.sendMessage({ chatId, message: text, ...(chosen && { model: chosen }) });
+  });
+}
+
+/** As the brain calls a chat that nobody has named. */
+const UNNAMED = "New chat";
+const TITLE_LENGTH = 60;
+
+/** A chat is called after its first message until the operator names it. */
+function nameChat(app: App, chatId: string, text: string): void {
+  const { chat } = app.state.get();
+  if (chat?.id !== chatId || chat.title !== UNNAMED) return;
+  renameChat(app, chatId, concise(text, TITLE_LENGTH)).catch(() => {}); // The next message tries again.
 }
 
 export function continueOrchestration(app: App, chatId: string, jobId: string): Promise<boolean> {
