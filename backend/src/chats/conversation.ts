@@ -1,6 +1,8 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import type { ChatMessage } from "@zova/contracts/jobs/job-assignment";
+import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
+import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
 
 const MOST_MESSAGES = 20;
 const MOST_LENGTH = 24_000;
@@ -8,6 +10,13 @@ const MOST_LENGTH = 24_000;
 const MOST_CHUNKS = 4000;
 
 type Line = Pick<StreamChunk, "kind" | "content">;
+
+/** A desktop that ended as well can't tell the operator why his message got no answer, so the chat itself does. */
+onJobEnded((store, { id, taskId, capabilityMode, status, interruptRequested }) => {
+  if (capabilityMode !== "orchestrator" || status !== "interrupted" || interruptRequested) return;
+  const content = "[task.blocked] This turn was cut off.";
+  appendChunks(store, taskId, [{ kind: "milestone", content, laneId: CHAT_LANE }], id);
+});
 
 /** The end of what was said in the chat, without what belongs to the given run. */
 export function readConversation(store: Store, chatId: string, withoutRunId: string): ChatMessage[] {

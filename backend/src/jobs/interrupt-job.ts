@@ -7,16 +7,12 @@ import { noteWorkChange } from "./work-changes.ts";
 /** What didn't start ends at once; what runs is stopped by its runner. */
 export function interruptJob(store: Store, jobId: string): DispatchJob {
   const job = getJob(store, jobId);
-  if (job.status === "queued") {
-    return endJob(store, jobId, {
-      status: "interrupted",
-      result: "Stopped before it started.",
-      exitCode: null,
-      failureClass: null,
-    });
-  }
-  if (job.status !== "running" || job.interruptRequested) return job;
+  if (job.endedAt !== null || job.interruptRequested) return job;
   store.run("UPDATE dispatch_jobs SET interrupt_requested = 1 WHERE id = ?", [jobId]);
+  if (job.status === "queued") {
+    const result = "Stopped before it started.";
+    return endJob(store, jobId, { status: "interrupted", result, exitCode: null, failureClass: null });
+  }
   noteWorkChange(store);
   return getJob(store, jobId);
 }
