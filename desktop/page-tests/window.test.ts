@@ -75,6 +75,22 @@ describe.skipIf(!findChromium())("the window", () => {
     expect(await page.evaluate(selected)).toEqual([{ chatId: "n1" }]);
   });
 
+  test("waits at its door until the person has chosen how to go on", async () => {
+    const page = await open("busy");
+    await page.evaluate(() => {
+      const gated = (satisfied: boolean) => {
+        fakeDesktop.state = { ...fakeDesktop.state, githubGate: { required: true, satisfied } };
+      };
+      gated(false);
+      fakeDesktop.answers.continueWithoutSignIn = () => gated(true);
+    });
+    await shows(page, "Welcome to ZOVA");
+    expect(await count(page, ".sidebar")).toBe(0);
+    expect(await accessibilityFaults(page)).toEqual([]);
+    await page.click("button", "Continue without signing in");
+    await shows(page, "Projects");
+  });
+
   test("goes through an outage of the brain with draft, queue and open view", async () => {
     const page = await open("busy");
     await page.evaluate(() => {
