@@ -96,6 +96,24 @@ test("agents write to each other, and hold places", async () => {
   expect((await one.call("peer_inbox")).messages).toMatchObject([{ subject: "Soon?" }]);
 });
 
+test("a plan waits for the operator", async () => {
+  const { brain, orchestrator } = await begin();
+  const plan = { request: "All of it", summary: "Mend and tidy" };
+  const steps = [
+    { title: "Mend it", brief: "Mend the build." },
+    { title: "Look at it", brief: "Read the change.", role: "human" },
+  ];
+  const { runId, approvalId } = await orchestrator.call("propose_workflow", { ...plan, steps });
+  const status = { runId, status: "proposed", summary: "Mend and tidy", steps: ["Mend it", "Look at it"] };
+  expect(await orchestrator.call("workflow_status")).toEqual([status]);
+  expect(await orchestrator.call("check_approval", { approvalId })).toMatchObject({ status: "pending" });
+  await brain.operator.resolveApproval({ approvalId, status: "approved", surface: "desktop" });
+  expect(await orchestrator.call("check_approval", { approvalId })).toMatchObject({ status: "approved" });
+  expect(await orchestrator.call("propose_amendment", { runId, steps })).toMatchObject({
+    approvalId: expect.anything(),
+  });
+});
+
 test("what can't be done is told in a sentence", async () => {
   const { orchestrator } = await begin();
   await expect(orchestrator.call("dispatch", { brief: "GOAL: x", vendor: "kiro" })).rejects.toThrow("in the fleet");

@@ -13,6 +13,7 @@ import { peerTools } from "./tools/peers.ts";
 import { questionTools } from "./tools/questions.ts";
 import { taskTools } from "./tools/tasks.ts";
 import { workerTools } from "./tools/workers.ts";
+import { workflowTools } from "./tools/workflows.ts";
 
 /** Everything that an agent can ask of ZOVA. */
 const tools: Partial<Record<ControlPlaneTool, Tool>> = {
@@ -21,6 +22,7 @@ const tools: Partial<Record<ControlPlaneTool, Tool>> = {
   ...taskTools,
   ...questionTools,
   ...peerTools,
+  ...workflowTools,
 };
 
 const tiers: Readonly<Record<string, McpToolTier>> = {

@@ -20,17 +20,21 @@ export function jobTerminalMilestone({ vendor, brief, status }: DispatchJob): st
   return status === "done" ? `[task.completed] ${what}` : `[task.blocked] ${what} (${status})`;
 }
 
-/** Nobody knows how far the worker got, so the operator has to look before the mission goes on. */
+/**
+ * Nobody knows how far the worker got, so the operator has to look before the mission goes on. The mission's first job
+ * asks: while its gate is open, further workers that were cut off with this one add none.
+ */
 export async function fileJobTerminalGate(
-  client: Pick<ZovaApiClient, "requestApproval">,
-  { id, taskId, vendor, brief, status, result }: DispatchJob,
+  client: Pick<ZovaApiClient, "getDispatchJob" | "requestApproval">,
+  { rootJobId, vendor, brief, status, result }: DispatchJob,
 ): Promise<void> {
-  const reason = `${vendorLabel(vendor)} was cut off at “${goalOf(brief)}”. Look at what it did, then tell the orchestrator how to go on.`;
+  const root = await client.getDispatchJob(rootJobId);
+  const reason = `${vendorLabel(vendor)} was cut off at “${goalOf(brief)}”. Look at what the crew did, then tell the orchestrator how to go on.`;
   await client.requestApproval({
     kind: "gate",
-    taskId,
-    jobId: id,
-    requestedBy: vendor,
+    taskId: root.taskId,
+    jobId: root.id,
+    requestedBy: root.vendor,
     reason: reason.slice(0, REASON_LENGTH),
     evidence: { status, result: (result ?? "").slice(-REASON_LENGTH) },
   });

@@ -24,6 +24,7 @@ function start(more: Partial<ReconcileHost> = {}, steps: string[] = []) {
         return { claimed: true };
       },
       listStreamChunks: async () => steps.map((content) => ({ kind: "activity", content }) as never),
+      getDispatchJob: async () => ended,
       requestApproval: async ({ reason }) => said.push(reason) as never,
     },
     tryClaimTurnSlot: () => true,

@@ -14,7 +14,7 @@ type Later<Value> = Value | Promise<Value>;
 
 /** The process that tells of ended workers: the runner while it lives, else the desktop. */
 export interface ReconcileHost {
-  client: Pick<ZovaApiClient, "claimStreamChunk" | "listStreamChunks" | "requestApproval">;
+  client: Pick<ZovaApiClient, "claimStreamChunk" | "getDispatchJob" | "listStreamChunks" | "requestApproval">;
   /** False while the orchestrator speaks. */
   tryClaimTurnSlot(chatId: string): Later<boolean>;
   releaseTurnSlot?(chatId: string): void;
