@@ -95,15 +95,20 @@ export function talkToCodex(job: AgentJob, { write }: ToolLink): Conversation {
     return [{ kind: "permission", id, tool, request: { toolName: tool, input: asked, reason: reason ?? undefined } }];
   }
 
+  function followTurn({ method, params }: CodexNotification): void {
+    if (method !== "turn/started" && method !== "turn/completed") return;
+    turnId = method === "turn/started" ? (params?.turn?.id ?? "") : "";
+    // After a failure nothing follows.
+    if (turnId || params?.turn?.status === "completed") tellWaiting();
+  }
+
   return {
     readOutput(line) {
       const record = readJsonLine(line) as (Answer & Question & CodexNotification) | undefined;
       if (!record) return [];
       if (record.method === undefined) return readAnswer(record);
       if (record.id !== undefined) return readQuestion(record);
-      if (record.method === "turn/started") turnId = record.params.turn?.id ?? "";
-      if (record.method === "turn/completed") turnId = "";
-      if (turnId || record.params.turn?.status === "completed") tellWaiting();
+      followTurn(record);
       return read(record);
     },
     // It would wait two seconds for MCP servers that are gone.
