@@ -12,6 +12,8 @@ export function jobView(job: DispatchJob) {
     vendor: job.vendor,
     role: job.role,
     status: job.status,
+    // A writer works in its task's own copy of the files.
+    ...(job.executionPath !== job.workspacePath && { folder: job.executionPath }),
     ...(job.endedAt
       ? { result: job.result?.slice(-RESULT_LENGTH) ?? "", endedAt: job.endedAt }
       : {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
@@ -137,3 +137,21 @@ for (const one of vendors) {
     });
   });
 }
+
+describe.runIf(agentTool("claude") && hasOwnTools)("a worker's change", { timeout: 60_000 }, () => {
+  test("lies in its task's own copy, where the orchestrator reads it", async (context) => {
+    const { expect } = context;
+    const { service, operator, say, read } = await begin(context, ["claude-code", "claude"], [{ text: "Done." }]);
+    const chatId = (await operator.listChats())[0]?.id ?? "";
+    const { id, taskId } = await operator.enqueueDispatch({ vendor: "fake", chatId, brief: "GOAL: write" });
+    const worker = await vi.waitUntil(async () => {
+      const job = await operator.getDispatchJob(id, { waitMs: 10_000 });
+      return job.endedAt && job;
+    });
+    writeFileSync(join(worker.executionPath ?? "", "new.txt"), "a new line\n");
+    service.setScript([{ mcp: "zova/review_diff", input: { taskId } }, { text: "It wrote a line." }]);
+    await say("what was changed?");
+    expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("+a new line");
+    expect((await read()).at(-1)).toBe("It wrote a line.");
+  });
+});
