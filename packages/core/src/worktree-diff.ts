@@ -44,6 +44,12 @@ export async function worktreeDiff(
   return { text, truncated: totalBytes > maxBytes, totalBytes };
 }
 
+/** The commit from which a worktree went its own way. Compared with it, what was committed since counts as changed too. */
+export async function branchingPoint(worktree: string, original: string): Promise<string> {
+  const { text: head } = await git(original, ["rev-parse", "HEAD"]);
+  return (await git(worktree, ["merge-base", "HEAD", head.trim()])).text.trim();
+}
+
 async function diff(path: string, options: string[], baseRef?: string, maxBytes?: number): Promise<GitOutput> {
   const base = await baseOf(path, baseRef);
   const scratch = await mkdtemp(join(tmpdir(), "zova-index-"));

@@ -1,3 +1,4 @@
+import { classifyHandoffPacket } from "@zova/client/handoff-packet";
 import type { ChatMessage, JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import { COORDINATOR_ROLE, WORKER_ROLE } from "./agent-roles.ts";
 import { createFence, type Fence } from "./fence.ts";
@@ -31,5 +32,8 @@ function messageBlock({ speaker, text }: ChatMessage, fence: Fence): string {
 }
 
 function handoffBlocks(handoff: JobAssignment["handoff"], fence: Fence): string[] {
-  return handoff ? [fence("handoff", `${handoff.packetTitle}\n\n${handoff.packetBody}`)] : [];
+  if (!handoff) return [];
+  const { packetTitle, packetBody, packetJson } = handoff;
+  const lastWords = classifyHandoffPacket(packetJson).packet?.finalMessage ?? "";
+  return [fence("handoff", `${packetTitle}\n\n${packetBody}\n\n${lastWords}`)];
 }

@@ -13,6 +13,7 @@ import { followUpPrompt } from "./follow-up-prompt.ts";
 import { jobProfile, withOwnTools } from "./job-profile.ts";
 import type { JobHost, JobWork } from "./job-run.ts";
 import { seatAgent } from "./job-seat.ts";
+import { leaveHandoff } from "./leave-handoff.ts";
 import { runLoop } from "./run-loop.ts";
 import { createSteering, type StartRun } from "./steering.ts";
 import { watchJob } from "./watch-job.ts";
@@ -50,6 +51,7 @@ export async function runAgent(work: JobWork): Promise<JobReport> {
     const outcome = await workToEnd(work, workspace, steering.runToEnd, runDir);
     // Whatever the agent did to its tree, its work counts as it ended.
     await workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`));
+    if (!stopping.signal.aborted) await leaveHandoff(work, workspace.cwd, outcome);
     return reportOf(outcome, stopping.signal.reason);
   } finally {
     isOver = true;

@@ -1,5 +1,4 @@
-import { git } from "@zova/core/git";
-import { worktreeDiff } from "@zova/core/worktree-diff";
+import { branchingPoint, worktreeDiff } from "@zova/core/worktree-diff";
 import { z } from "zod";
 import { jobView } from "../job-view.ts";
 import { tool } from "../tool.ts";
@@ -63,9 +62,3 @@ export const taskTools = {
     run: ({ brain }, { handoffId }) => brain.readHandoff(handoffId),
   }),
 };
-
-/** What the worker committed counts as its change too. */
-async function branchingPoint(copy: string, original: string): Promise<string> {
-  const { text: head } = await git(original, ["rev-parse", "HEAD"]);
-  return (await git(copy, ["merge-base", "HEAD", head.trim()])).text.trim();
-}
