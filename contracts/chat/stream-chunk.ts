@@ -22,6 +22,9 @@ export const ToolCallDetail = z.strictObject({
 });
 export type ToolCallDetail = z.infer<typeof ToolCallDetail>;
 
+/** Under this name ZOVA itself and the operator speak in a stream. */
+export const CHAT_LANE = "zova-chat";
+
 /** One record of a task's stream. `seq` grows strictly within the task. */
 export const StreamChunk = z.strictObject({
   seq: z.int().positive(),

@@ -1,8 +1,9 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { ChatMessage } from "@zova/contracts/jobs/job-assignment";
 import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
-import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
+import { appendChunks } from "../streams/streams.ts";
 
 const MOST_MESSAGES = 20;
 const MOST_LENGTH = 24_000;

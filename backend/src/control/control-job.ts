@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import {
   type AgentControlAnswer,
   type AgentControlIntent,
@@ -13,7 +14,7 @@ import { refuse } from "../http/refusal.ts";
 import { interruptJob } from "../jobs/interrupt-job.ts";
 import { getJob } from "../jobs/jobs.ts";
 import type { Store } from "../storage/store.ts";
-import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
+import { appendChunks } from "../streams/streams.ts";
 import { applicableVerbs, type ControlReason, matrixRows, refusalOf } from "./control-rules.ts";
 import { controlFactsOf, getIntent, listIntents, moveControlState, recordIntent, supersede } from "./intents.ts";
 

@@ -1,3 +1,4 @@
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type {
   AgentControlAck,
   AgentControlIntent,
@@ -12,7 +13,7 @@ import { refuse } from "../http/refusal.ts";
 import { onJobEnded } from "../jobs/end-job.ts";
 import { noteWorkChange } from "../jobs/work-changes.ts";
 import type { Store } from "../storage/store.ts";
-import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
+import { appendChunks } from "../streams/streams.ts";
 
 /** How far a job was steered. The generation grows with each change of the state. */
 export interface ControlFacts {

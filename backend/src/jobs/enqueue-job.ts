@@ -1,3 +1,4 @@
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { Task } from "@zova/contracts/chat/task";
 import { DELEGATION_CHILD_WALL_MAX_MS } from "@zova/contracts/delegation/limits";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
@@ -8,7 +9,7 @@ import { createTask, getTask, workspaceOfTask } from "../chats/tasks.ts";
 import type { Principal } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
-import { appendChunks, CHAT_LANE } from "../streams/streams.ts";
+import { appendChunks } from "../streams/streams.ts";
 import { openBudget, shareForChild } from "./budget.ts";
 import { requireMayDispatch, requireSuitableVendor } from "./dispatch-rules.ts";
 import { getHarness } from "./harnesses.ts";

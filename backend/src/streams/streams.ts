@@ -3,9 +3,6 @@ import { getOpenChat } from "../chats/chats.ts";
 import { getTask } from "../chats/tasks.ts";
 import type { Store } from "../storage/store.ts";
 
-/** Under this name ZOVA itself and the operator speak in a stream. */
-export const CHAT_LANE = "zova-chat";
-
 export type NewChunk = Pick<StreamChunk, "kind" | "content" | "laneId" | "detail">;
 
 /** Adds chunks to a task's stream, numbered without a gap. Answers the last number. */

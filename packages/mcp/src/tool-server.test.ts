@@ -77,6 +77,22 @@ test("an orchestrator sends a worker, hears its question, and reads its report",
   expect((await ended).workers).toMatchObject([{ status: "done", result: "It is green." }]);
 });
 
+test("each worker's report is told once, and again when it is asked for", async () => {
+  const { orchestrator, claimWorker, finish } = await begin();
+  const reports = async () => {
+    const { workers } = await orchestrator.call("dispatch_status", { waitSeconds: 5 });
+    return workers.flatMap(({ result }: { result?: string }) => result ?? []);
+  };
+  for (const goal of ["one", "two"]) await orchestrator.call("dispatch", { brief: `GOAL: ${goal}`, vendor: "codex" });
+  const [{ job: one }, { job: two }] = [await claimWorker(), await claimWorker()];
+  const first = reports();
+  await finish(one.id, { result: "One is done." });
+  expect(await first).toEqual(["One is done."]);
+  await finish(two.id, { result: "Two is done." });
+  expect([await reports(), await reports()]).toEqual([["Two is done."], []]);
+  expect(await orchestrator.call("dispatch_status", { jobId: one.id })).toMatchObject({ result: "One is done." });
+});
+
 test("the brain decides, whatever a tool server offers", async () => {
   const { brain, orchestrator, claim } = await begin();
   const { jobId } = await orchestrator.call("dispatch", { brief: "GOAL: help" });

@@ -78,7 +78,7 @@ test("a chat that goes in circles is halted", async () => {
 
 test("one end is told once, however often it is handed over", async () => {
   const { said, reconcile } = start();
-  expect(await Promise.all([reconcile(), reconcile()])).toEqual(["continued", "deferred"]);
+  expect(await Promise.all([reconcile(), reconcile()])).toEqual(["continued", "already-reported"]);
   expect(await reconcile()).toBe("already-reported");
   expect(said.filter((line) => line === done)).toHaveLength(1);
 });

@@ -1,4 +1,5 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isBudgetExhausted, isUncertainTerminalOutcome } from "@zova/contracts/jobs/terminal-outcome";
 import { fileJobTerminalGate, jobTerminalMilestone } from "./ended-workers.ts";
@@ -7,7 +8,6 @@ import { detectStuckPattern } from "./stuck-pattern.ts";
 /** ZOVA goes on by itself this often; then the operator has the word. */
 export const AUTO_CONTINUE_CAP = 3;
 
-const CHAT_LANE = "zova-chat";
 const STEPS_READ = 200;
 
 type Later<Value> = Value | Promise<Value>;
@@ -33,23 +33,15 @@ export interface ReconcileHost {
 export type ReconcileOutcome =
   "deferred" | "already-reported" | "reported" | "gated" | "halted" | "offered" | "continued";
 
-const inHand = new Set<string>();
-
 /** Tells the chat of a worker's end, once, and goes on with the mission as far as ZOVA may do so by itself. */
 export async function reconcileTerminalJob(job: DispatchJob, host: ReconcileHost): Promise<ReconcileOutcome> {
-  const { id, chatId } = job;
+  const { chatId } = job;
   if (chatId === null) return "already-reported";
-  if (inHand.has(id)) return "deferred";
-  inHand.add(id);
+  if (!(await host.tryClaimTurnSlot(chatId))) return "deferred";
   try {
-    if (!(await host.tryClaimTurnSlot(chatId))) return "deferred";
-    try {
-      return await reconcile(job, chatId, host);
-    } finally {
-      host.releaseTurnSlot?.(chatId);
-    }
+    return await reconcile(job, chatId, host);
   } finally {
-    inHand.delete(id);
+    host.releaseTurnSlot?.(chatId);
   }
 }
 

@@ -13,7 +13,7 @@ const steps = z
       role: z
         .enum([...CrewRole.options.filter(isDispatchableRole), "human"])
         .default("implementer")
-        .describe('"human" for what the operator does himself.'),
+        .describe('"human" for what the operator does themselves.'),
       vendor: VendorId.optional(),
       askFirst: z.boolean().default(false).describe("The operator decides before this step begins."),
     }),
@@ -28,7 +28,7 @@ export const workflowTools = {
     description:
       "Puts a plan to the operator. Once approved, ZOVA works through it step by step, also after your turn. For long work with decisions in between; for everything else dispatch workers yourself.",
     input: z.strictObject({
-      request: z.string().trim().min(1).max(4000).describe("The operator's wish, in his words."),
+      request: z.string().trim().min(1).max(4000).describe("The operator's wish, in their own words."),
       summary: z.string().trim().min(3).max(300),
       steps,
     }),
