@@ -60,6 +60,7 @@ const MILESTONES = new Map([
   ["approval.resolved", "Approval resolved"],
   ["gate.opened", "Gate opened"],
   ["gate.closed", "Gate closed"],
+  ["continuation", "Continued"],
 ]);
 
 const OUTCOMES: Readonly<Record<LifecyclePhase, CardStatus>> = {
