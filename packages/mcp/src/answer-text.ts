@@ -14,6 +14,7 @@ function withoutEmpty(_: string, value: unknown): unknown {
 }
 
 export function refusalText(toolName: string, error: unknown): string {
+  if (isOutage(error)) return "ZOVA's local service doesn't answer now. Try again in a moment.";
   if (!(error instanceof ZovaApiHttpError)) return (error as Error).message;
   const refusal = buildRefusal({
     rule: error.code ?? "internal",
@@ -22,4 +23,10 @@ export function refusalText(toolName: string, error: unknown): string {
     ...(error.retryable && { nextAction: { kind: "retry", after: "in a moment" } }),
   });
   return renderRefusalLine(refusal, "agent");
+}
+
+/** Such errors tell of sockets and signals, which helps no agent. */
+function isOutage(error: unknown): boolean {
+  const { name, cause } = error as Error;
+  return cause !== undefined || name === "AbortError" || name === "TimeoutError";
 }

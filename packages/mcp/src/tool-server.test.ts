@@ -1,6 +1,7 @@
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
 import { startTestWork } from "@zova/backend/runner-jobs/testing";
+import { ZovaApiClient } from "@zova/client/api-client";
 import { expect, onTestFinished, test } from "vitest";
 import { createToolServer } from "./tool-server.ts";
 
@@ -135,4 +136,8 @@ test("what can't be done is told in a sentence", async () => {
   await expect(orchestrator.call("dispatch", { brief: "GOAL: x", vendor: "kiro" })).rejects.toThrow("in the fleet");
   await expect(orchestrator.call("dispatch", { brief: "GOAL: x", model: "--yolo" })).rejects.toThrow("flag");
   await expect(orchestrator.call("read_stream", { jobId: "nobody" })).rejects.toThrow("deliberately withheld");
+
+  const nowhere = new ZovaApiClient("http://127.0.0.1:1", fetch, "token");
+  const lost = await connect("orchestrator", { brain: nowhere, jobId: "j" });
+  await expect(lost.call("whoami")).rejects.toThrow("doesn't answer now");
 });
