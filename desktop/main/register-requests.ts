@@ -11,6 +11,7 @@ import { runFirstTask } from "../lib/first-task.ts";
 import { registerContinueWithoutSignIn } from "../lib/github-gate.ts";
 import { registerMissionFork } from "../lib/mission-fork.ts";
 import { registerOrchestratorTurns } from "../lib/orchestrator-turns.ts";
+import { pickWorkspace } from "../lib/pick-workspace.ts";
 import { registerQuestionAnswers } from "../lib/question-answers.ts";
 import { registerManagedSessionReads } from "../lib/renderer-managed-session-feed.ts";
 import { registerStreamReads } from "../lib/renderer-stream-scope.ts";
@@ -55,7 +56,7 @@ export function registerRequests(desktop: Desktop): void {
   const { handle } = requests;
 
   handle("getState", () => collectState(desktop));
-  const pickFolder = () => shell.pickDirectory({ title: "Pick the folder your crew works in" }, desktop.mainWindow);
+  const pickFolder = () => pickWorkspace(shell, desktop.client, desktop.mainWindow);
   handle("pickFolder", pickFolder);
   handle("runFirstTask", async () => {
     const folder = await pickFolder();

@@ -47,7 +47,7 @@ export function Onboarding(props: OnboardingProps) {
   if (noAgent && skipped) return null;
 
   const probing = readiness === null && isChecking(readinessMeta);
-  const state = buildOnboardingState(readiness);
+  const state = buildOnboardingState(probing ? undefined : readiness);
   const dismiss = () => {
     if (!noAgent) return onDismiss();
     setSkipped(true);
