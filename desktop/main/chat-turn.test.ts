@@ -6,13 +6,13 @@ import { join } from "node:path";
 import { agentTool } from "@zova/adapters/testing/agent-tool";
 import { environmentFor } from "@zova/adapters/testing/environment-for";
 import { startModelService } from "@zova/adapters/testing/model-service";
-import { readLockfile } from "@zova/client";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { findChromium } from "@zova/shell";
 import { type Driver, tapChromium } from "@zova/shell/testing";
 import { describe, expect, onTestFinished, test } from "vitest";
 import type { DesktopState } from "../shared/desktop-state.ts";
+import { processesIn } from "./testing/processes-in.ts";
 
 const program = join(import.meta.dirname, "../dist/main/index.js");
 
@@ -25,15 +25,12 @@ describe.runIf(findChromium() && existsSync(program) && agentTool("claude"))("a 
       { text: "Good night." },
     ]);
     const env: NodeJS.ProcessEnv = environmentFor("claude", service.port, home);
-    const dataDir = env.ZOVA_DATA_DIR ?? "";
     const tap = await tapChromium(env);
     const workspacePath = join(home, "project");
     mkdirSync(workspacePath);
     let desktop: ChildProcess | undefined;
     onTestFinished(async () => {
-      desktop?.kill("SIGKILL");
-      const brain = readLockfile(dataDir)?.pid;
-      if (brain) process.kill(brain, "SIGKILL");
+      for (const pid of processesIn(home)) process.kill(pid, "SIGKILL");
       await tap.close();
       await service.close();
       rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });

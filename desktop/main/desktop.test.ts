@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { isProcessAlive, readLockfile } from "@zova/client";
@@ -11,6 +11,7 @@ import { type Driver, openTestShell, tapChromium } from "@zova/shell/testing";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import type { DesktopState } from "../shared/desktop-state.ts";
 import { startDesktop } from "./start-desktop.ts";
+import { processesIn } from "./testing/processes-in.ts";
 
 const built = join(import.meta.dirname, "../dist");
 const program = join(built, "main/index.js");
@@ -55,12 +56,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
     return page;
   }
 
-  /** Programs that work in this test's directories. The brain names them in its environment only. */
-  function runningHere(): number[] {
-    return readdirSync("/proc")
-      .map(Number)
-      .filter((pid) => pid > 0 && pid !== process.pid && worksIn(pid, home));
-  }
+  const runningHere = () => processesIn(home);
 
   test("one window, one brain that outlives it, and nothing else left behind", async () => {
     const first = start();
@@ -123,14 +119,4 @@ const stateOf = (page: Driver) => page.evaluate<DesktopState>("zova.getState()")
 async function pressFirstButton(page: Driver): Promise<void> {
   await page.press("Shift+Tab");
   await page.press("Enter");
-}
-
-function worksIn(pid: number, directory: string): boolean {
-  try {
-    return [`/proc/${pid}/cmdline`, `/proc/${pid}/environ`].some((file) =>
-      readFileSync(file, "utf8").includes(directory),
-    );
-  } catch {
-    return false;
-  }
 }

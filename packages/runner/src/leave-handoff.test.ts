@@ -22,10 +22,7 @@ test("each agent leaves what the next one on its task has to know", async () => 
   git("-c", "user.name=me", "-c", "user.email=me@here", "commit", "-q", "--allow-empty", "-m", "Begin");
   const work = async (brief: string, taskId?: string) => {
     const { id } = await operator.enqueueDispatch({ vendor: "fake", brief, workspacePath: workspace, taskId });
-    return vi.waitUntil(async () => {
-      const job = await operator.getDispatchJob(id, { waitMs: 5000 });
-      return job.endedAt && job;
-    });
+    return operator.getDispatchJob(id, { waitMs: 15_000 });
   };
 
   const { taskId, executionPath } = await work("GOAL: write it");

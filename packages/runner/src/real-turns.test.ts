@@ -144,10 +144,7 @@ describe.runIf(agentTool("claude") && hasOwnTools)("a worker's change", { timeou
     const { service, operator, say, read } = await begin(context, ["claude-code", "claude"], [{ text: "Done." }]);
     const chatId = (await operator.listChats())[0]?.id ?? "";
     const { id, taskId } = await operator.enqueueDispatch({ vendor: "fake", chatId, brief: "GOAL: write" });
-    const worker = await vi.waitUntil(async () => {
-      const job = await operator.getDispatchJob(id, { waitMs: 10_000 });
-      return job.endedAt && job;
-    });
+    const worker = await operator.getDispatchJob(id, { waitMs: 20_000 });
     writeFileSync(join(worker.executionPath ?? "", "new.txt"), "a new line\n");
     service.setScript([{ mcp: "zova/review_diff", input: { taskId } }, { text: "It wrote a line." }]);
     await say("what was changed?");

@@ -49,9 +49,11 @@ export async function runAgent(work: JobWork): Promise<JobReport> {
     // The agent needn't wait: it asks for the graph later, if at all.
     host.refreshCodeGraph?.(workspace.cwd).catch((error) => host.output(`the code graph is behind: ${error}`));
     const outcome = await workToEnd(work, workspace, steering.runToEnd, runDir);
-    // Whatever the agent did to its tree, its work counts as it ended.
-    await workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`));
-    if (!stopping.signal.aborted) await leaveHandoff(work, workspace.cwd, outcome);
+    await Promise.all([
+      // Whatever the agent did to its tree, its work counts as it ended.
+      workspace.close().catch((error) => host.output(`job ${id.slice(0, 8)}: its tree can't be read: ${error}`)),
+      !stopping.signal.aborted && leaveHandoff(work, workspace.cwd, outcome),
+    ]);
     return reportOf(outcome, stopping.signal.reason);
   } finally {
     isOver = true;
