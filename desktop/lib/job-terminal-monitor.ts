@@ -21,7 +21,7 @@ interface MonitorHooks {
   onTerminalObserved(job: DispatchJob): void;
   /** Answers whether the end is settled. Called only while no runner does this. */
   onTerminalJob(job: DispatchJob): Promise<boolean>;
-  /** Once: a living runner told of the end, and nobody goes on with the mission. */
+  /** Once: a living runner told of the end, and nobody went on with the mission. */
   onLeftIdle(job: DispatchJob): void;
 }
 
@@ -48,8 +48,11 @@ export function createJobTerminalMonitor(
   async function look(): Promise<void> {
     const { live } = await client.getRunner().catch(() => ({ live: false }));
     const jobs = await client.listDispatchJobs({ latest: true, limit: JOBS_READ });
-    const isLed = (chatId: string | null) =>
-      jobs.some((job) => job.chatId === chatId && job.parentJobId === null && job.endedAt === null);
+    const goesOn = ({ chatId }: DispatchJob, endedAt: string) =>
+      jobs.some(
+        (job) =>
+          job.chatId === chatId && (job.endedAt === null || (job.parentJobId === null && job.createdAt > endedAt)),
+      );
     for (const job of jobs) {
       if (job.endedAt === null || !isWatchedWorkerJob(job) || settled.has(job.id) || inHand.has(job.id)) continue;
       if (isFirst) {
@@ -59,7 +62,7 @@ export function createJobTerminalMonitor(
       hooks.onTerminalObserved(job);
       if (!live) {
         await settle(job);
-      } else if (Date.now() - Date.parse(job.endedAt) > RUNNER_GOES_ON_MS && !isLed(job.chatId)) {
+      } else if (Date.now() - Date.parse(job.endedAt) > RUNNER_GOES_ON_MS && !goesOn(job, job.endedAt)) {
         if (!leftIdle.has(job.id)) hooks.onLeftIdle(job);
         leftIdle.add(job.id);
       }

@@ -187,4 +187,26 @@ describe("an ended worker", () => {
     await monitor.poll();
     expect(calls.slice(3)).toEqual(["seen w", "settle w"]);
   });
+
+  test.each([
+    ["others still work", { ...worker, id: "other", endedAt: null }],
+    [
+      "the orchestrator spoke since",
+      { ...worker, id: "root", parentJobId: null, createdAt: "2027-01-01T00:00:00.000Z" },
+    ],
+  ])("leaves nobody idle while %s", async (_, other) => {
+    const jobs: DispatchJob[] = [];
+    const onLeftIdle = vi.fn();
+    const monitor = createJobTerminalMonitor(
+      { getRunner: async () => ({ live: true }) as never, listDispatchJobs: async () => jobs },
+      { onTerminalObserved() {}, onLeftIdle, onTerminalJob: async () => true },
+    );
+    await monitor.poll();
+    jobs.push(worker, other);
+    await monitor.poll();
+    expect(onLeftIdle).not.toHaveBeenCalled();
+    jobs.pop();
+    await monitor.poll();
+    expect(onLeftIdle).toHaveBeenCalledTimes(1);
+  });
 });

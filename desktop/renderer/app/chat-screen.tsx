@@ -1,11 +1,13 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { useMemo } from "react";
 import { ChatView } from "../chat/chat-view.tsx";
 import { deriveMissionTurnState } from "../chat/mission-turn-state.ts";
 import { Button } from "../controls/button.tsx";
 import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
+import { jobActivity } from "../jobs/job-activity.ts";
 import { capVisibleSubagentTabs } from "../workspace/subagent-tabs.ts";
 import { conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
@@ -24,6 +26,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const app = useApp();
   const conversation = useAppState((state) => conversationOf(state, chat.id));
   const liveRoot = useAppState((state) => state.liveTurnRoots.get(chat.id) ?? null);
+  const isNew = useAppState((state) => state.newChat?.id === chat.id);
   const online = useAppState((state) => state.desktop?.online === true);
   const allJobs = useAppState((state) => state.desktop?.dispatchJobs ?? NO_JOBS);
   const jobTabs = useAppState((state) => state.jobTabs);
@@ -34,7 +37,11 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const loop = useObjectiveLoop(chat.taskId);
   const budget = useMissionBudget(turn.activeRoot, jobs.length);
   const subagents = useMemo(
-    () => capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))),
+    () =>
+      capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))).map((tab) => ({
+        ...tab,
+        task: goalOf(jobs.find(({ id }) => id === tab.jobId)?.brief ?? ""),
+      })),
     [jobTabs, jobs],
   );
   const root = turn.activeRoot;
@@ -51,7 +58,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
       )}
       {idleJobId && !turn.running && (
         <p className="system-line" role="status">
-          Worker finished while orchestrator was idle.
+          <span>Worker finished while orchestrator was idle.</span>
           <Button size="sm" onClick={() => continueOrchestration(app, chat.id, idleJobId)}>
             Continue orchestration
           </Button>
@@ -59,6 +66,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
       )}
       <ChatView
         chat={chat}
+        isNew={isNew}
         running={turn.running}
         live={conversation.live}
         liveTurnRootJobId={liveRoot}
@@ -70,7 +78,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
         subagents={subagents}
         onOpenSubagent={(jobId) => openJob(app, jobId)}
         onSend={(text) => sendMessage(app, chat.id, text)}
-        onSteerNow={root ? (text) => steerTurn(app, root.id, text) : undefined}
+        onSteerNow={root ? (text) => steerTurn(app, chat.id, root.id, text) : undefined}
         onStopTurn={root ? () => stopTurn(app, chat.id, root.id) : undefined}
         onLiveSettled={(chatId) => settleLiveLines(app, chatId)}
         onRenameChat={(title) => showFailure(app, renameChat(app, chat.id, title), "The session could not be renamed")}
@@ -90,5 +98,5 @@ function turnActivity(root: DispatchJob): string {
   if (root.capabilityMode === "attached-coordinator") {
     return `Running from your terminal${root.waitingApproval ? ` · ${waits}` : ""}`;
   }
-  return root.waitingApproval ? waits : root.currentActivity || "Waiting for the next provider event";
+  return root.waitingApproval ? waits : jobActivity(root) || "Waiting for the next provider event";
 }

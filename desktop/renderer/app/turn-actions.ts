@@ -71,9 +71,11 @@ function whenOnline({ state }: App): Promise<void> {
 }
 
 /** Speaks into the running turn. */
-export async function steerTurn({ zova, poll }: App, rootJobId: string, text: string): Promise<boolean> {
-  await zova.steerDispatch(rootJobId, text);
-  void poll.tick();
+export async function steerTurn(app: App, chatId: string, rootJobId: string, text: string): Promise<boolean> {
+  await app.zova.steerDispatch(rootJobId, text);
+  // The stream tells of it only once the agent reads it. A turn without live lines is shown from the stream.
+  changeConversation(app, chatId, ({ live }) => ({ live: live.length > 0 ? [...live, { role: "user", text }] : live }));
+  void app.poll.tick();
   return true;
 }
 

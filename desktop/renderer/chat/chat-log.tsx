@@ -82,7 +82,7 @@ export function ChatLog(props: ChatLogProps) {
           </p>
         )}
         <KeptState value={kept}>
-          <div ref={rows.containerRef} className="chat-log__rows">
+          <div ref={rows.containerRef} className="chat-log__rows" hidden={items.length === 0}>
             {rows.getVirtualItems().map(({ index, key }) => {
               const item = items[index]!;
               return (

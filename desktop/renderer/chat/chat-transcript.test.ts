@@ -35,6 +35,17 @@ describe("a turn", () => {
     expect(work).toMatchObject({ phases: ["Explored"], phaseNotes: ["I search first"], activities: [] });
   });
 
+  it("that ZOVA began by itself leaves the answer before it alone", () => {
+    const history = settled(
+      ["user", "Go"],
+      ["assistant", "Two are at it."],
+      ["status", "[task.completed] Codex: help"],
+      ["status", "[continuation] An agent ended (done). The orchestrator goes on."],
+      ["assistant", "All is done."],
+    );
+    expect(outline(transcript(history))).toEqual(["Go", "work", "Two are at it.", "work", "All is done."]);
+  });
+
   it("counts equal lines in a row", () => {
     const work = workOf(
       ["status", "Bash started"],

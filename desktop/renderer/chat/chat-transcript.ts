@@ -62,7 +62,7 @@ export function buildChatTranscript(chat: {
 }): TranscriptItem[] {
   const live = withoutSettledLiveDuplicates(chat.history, chat.live, chat.running);
   // The last turn may still grow; those before it are done.
-  const lastTurn = Math.max(0, chat.history.findLastIndex(isUser));
+  const lastTurn = Math.max(0, chat.history.findLastIndex(startsTurn));
   return [
     ...projectSettledTurns(chat.history.slice(0, lastTurn)),
     ...projectTurns([...chat.history.slice(lastTurn), ...live]),
@@ -73,12 +73,18 @@ function projectTurns(entries: readonly ChatMessage[]): TranscriptItem[] {
   const items: TranscriptItem[] = [];
   let turnStart = 0;
   entries.forEach((entry, index) => {
-    if (!isUser(entry)) return;
-    items.push(...projectTurn(entries.slice(turnStart, index)), ...userItem([entry]));
-    turnStart = index + 1;
+    if (!startsTurn(entry)) return;
+    items.push(...projectTurn(entries.slice(turnStart, index)));
+    if (isUser(entry)) items.push(...userItem([entry]));
+    turnStart = isUser(entry) ? index + 1 : index;
   });
   items.push(...projectTurn(entries.slice(turnStart)));
   return items;
+}
+
+/** ZOVA also begins turns by itself: the answer before them stays an answer. */
+function startsTurn(entry: ChatMessage): boolean {
+  return isUser(entry) || (entry.role === "status" && entry.text.startsWith("[continuation]"));
 }
 
 const projectSettledTurns = keptByMembers(projectTurns);

@@ -17,6 +17,8 @@ import { useTurnStop } from "./use-turn-stop.ts";
 import "./composer.css";
 
 export interface ComposerProps {
+  /** The operator has just begun this chat and goes on typing. */
+  isNew?: boolean;
   running: boolean;
   /** What the running turn does now. */
   turnActivity?: string | null;
@@ -88,6 +90,11 @@ export function Composer(props: ComposerViewProps) {
   useImperativeHandle(ref, () => ({ fill, turnOver: queue.turnOver }));
   const draftNote = useInitialDraft(props, fill);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the chat comes up.
+  useEffect(() => {
+    if (props.isNew || document.activeElement === document.body) box.current?.focus();
+  }, []);
+
   // A cloud that went away isn't chosen again by itself when it comes back.
   useEffect(() => setPlace(place), [place]);
 
@@ -150,7 +157,7 @@ export function Composer(props: ComposerViewProps) {
           {canStop && !stopping && <span className="composer__escape">Esc to interrupt</span>}
         </p>
       )}
-      <QueuedMessages queue={queue} running={running} />
+      <QueuedMessages queue={queue} running={running} onChosen={() => box.current?.focus()} />
       {draftNote && draft && <p className="composer__draft-note">{draftNote}</p>}
 
       <div className="composer__box">

@@ -1,8 +1,19 @@
 import { Button } from "../controls/button.tsx";
 import type { ComposerQueue } from "./use-message-queue.ts";
 
-export function QueuedMessages({ queue, running }: { queue: ComposerQueue; running: boolean }) {
+export interface QueuedMessagesProps {
+  queue: ComposerQueue;
+  running: boolean;
+  /** A message goes, and its buttons with it. */
+  onChosen: () => void;
+}
+
+export function QueuedMessages({ queue, running, onChosen }: QueuedMessagesProps) {
   const { waiting, startingId, steeringId, failure, steer } = queue;
+  const choose = (act: () => void) => () => {
+    act();
+    onChosen();
+  };
   if (waiting.length === 0) return null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: no form stands behind it.
@@ -17,12 +28,22 @@ export function QueuedMessages({ queue, running }: { queue: ComposerQueue; runni
               {text}
             </span>
             {running && steer && (
-              <Button size="sm" variant="secondary" disabled={steeringId !== null} onClick={() => steer(message)}>
+              <Button
+                size="sm"
+                variant="secondary"
+                disabled={steeringId !== null}
+                onClick={choose(() => steer(message))}
+              >
                 {steeringId === id ? "Sending…" : "Send now"}
               </Button>
             )}
             {!running && failed && (
-              <Button size="sm" variant="secondary" disabled={startingId !== null} onClick={() => queue.retry(message)}>
+              <Button
+                size="sm"
+                variant="secondary"
+                disabled={startingId !== null}
+                onClick={choose(() => queue.retry(message))}
+              >
                 {startingId === id ? "Retrying…" : "Retry"}
               </Button>
             )}
@@ -31,7 +52,7 @@ export function QueuedMessages({ queue, running }: { queue: ComposerQueue; runni
               variant="ghost"
               aria-label="Dismiss queued message"
               disabled={id === startingId || id === steeringId}
-              onClick={() => queue.dismiss(id)}
+              onClick={choose(() => queue.dismiss(id))}
             >
               Dismiss
             </Button>

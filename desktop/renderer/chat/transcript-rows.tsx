@@ -12,7 +12,10 @@ import { useKeptState } from "./kept-state.ts";
 import { ToolCardList } from "./tool-card-list.tsx";
 import { buildToolCards, toolCardProblems } from "./tool-cards.ts";
 
-export type Subagent = Pick<SubagentTab, "jobId" | "vendor" | "status">;
+export interface Subagent extends Pick<SubagentTab, "jobId" | "vendor" | "status"> {
+  /** What it works at: several may be of one vendor. */
+  task?: string;
+}
 
 export const TranscriptMessage = memo(function TranscriptMessage({ item }: { item: MessageItem }) {
   const { role, text, live } = item;
@@ -83,13 +86,14 @@ export const TranscriptWork = memo(function TranscriptWork(props: TranscriptWork
 });
 
 export function SubagentButtons(props: { subagents: readonly Subagent[]; onOpen: (jobId: string) => void }) {
-  return props.subagents.map(({ jobId, vendor, status }) => (
-    <button key={jobId} type="button" className="chat-subagent" onClick={() => props.onOpen(jobId)}>
+  return props.subagents.map(({ jobId, vendor, status, task }) => (
+    <button key={jobId} type="button" className="chat-subagent" title={task} onClick={() => props.onOpen(jobId)}>
       <span
         className={cn("chat-subagent__dot", paintJobStatus(jobStatusFromJobState(status)).className)}
         aria-hidden="true"
       />
       Open {vendorShortLabel(vendor)}
+      {task && <span className="chat-subagent__task">{task}</span>}
     </button>
   ));
 }

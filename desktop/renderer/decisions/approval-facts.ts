@@ -1,3 +1,4 @@
+import { ApprovalEvidence } from "@zova/contracts/approvals/approval-evidence";
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 
@@ -27,12 +28,15 @@ export function approvalBar(
   return null;
 }
 
-/** Exactly what is authorised, as text. */
+/** Exactly what is authorised, as text: a command as it would be typed, and every other argument by its name. */
 export function approvalEvidence(evidence: unknown): string | null {
   if (evidence === null || evidence === undefined) return null;
-  if (typeof evidence === "string") return evidence;
-  const { command } = evidence as { command?: unknown };
-  return typeof command === "string" ? command : JSON.stringify(evidence, null, 2);
+  const { success, data } = ApprovalEvidence.safeParse(evidence);
+  if (!success) return typeof evidence === "string" ? evidence : JSON.stringify(evidence, null, 2);
+  // What the agent says of its call stands above it, as the reason.
+  const { command, description: _, ...rest } = data.details;
+  const named = Object.entries(rest).map(([name, value]) => `${name}: ${value}`);
+  return [command, ...named].filter((part) => part !== undefined).join("\n\n");
 }
 
 export function requesterLabel({ requestedBy }: Pick<ApprovalRecord, "requestedBy">): string {

@@ -7,6 +7,7 @@ import { Button } from "../controls/button.tsx";
 import { IconStop } from "../controls/icons.tsx";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { elapsedAgentTime } from "./elapsed-time.ts";
+import { jobActivity } from "./job-activity.ts";
 import { isActiveJob, JOB_END_WORDS, paintJobStatus } from "./job-status.ts";
 import { useJobHistory } from "./use-job-history.ts";
 import { useMinute } from "./use-minute.ts";
@@ -73,7 +74,6 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
 function JobBadge({ job }: { job: DispatchJob }) {
   if (job.waitingApproval) return <Badge tone="warn">{paintJobStatus("awaiting-approval").word}</Badge>;
   if (job.status === "queued") return <Badge>Queued</Badge>;
-  if (job.status === "running")
-    return <Badge tone="ready">{job.currentActivity || paintJobStatus("working").word}</Badge>;
+  if (job.status === "running") return <Badge tone="ready">{jobActivity(job) || paintJobStatus("working").word}</Badge>;
   return <Badge tone={job.status === "failed" ? "danger" : "neutral"}>{JOB_END_WORDS[job.status]}</Badge>;
 }

@@ -1,7 +1,9 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { useState } from "react";
 import { ChevronGlyph } from "../controls/icons.tsx";
 import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
+import { jobActivity } from "../jobs/job-activity.ts";
 import { paintJobStatus } from "../jobs/job-status.ts";
 import { useMinute } from "../jobs/use-minute.ts";
 import { readStored, writeStored } from "../storage.ts";
@@ -38,7 +40,8 @@ export function MissionAgentRows({ chatId, jobs, onOpenJob }: MissionAgentRowsPr
 
 function AgentRow({ job, onOpen }: { job: DispatchJob; onOpen: () => void }) {
   const now = useMinute();
-  const activity = job.currentActivity || (job.status === "queued" ? "Queued" : paintJobStatus("working").word);
+  const activity = jobActivity(job) || (job.status === "queued" ? "Queued" : paintJobStatus("working").word);
+  const task = goalOf(job.brief);
   return (
     <button
       type="button"
@@ -47,7 +50,7 @@ function AgentRow({ job, onOpen }: { job: DispatchJob; onOpen: () => void }) {
       onClick={onOpen}
     >
       <VendorIcon vendor={job.vendor} />
-      <span className="mission-agent-activity" title={activity}>
+      <span className="mission-agent-activity" title={task ? `${task}\n${activity}` : activity}>
         {activity}
       </span>
       {job.waitingApproval && (

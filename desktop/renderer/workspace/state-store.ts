@@ -44,7 +44,7 @@ export function createStateStore(options: StateStoreOptions): StateStore {
   let previousAgents: readonly PaneAgentSummary[] | null = null;
   let reading = false;
   let timer: ReturnType<typeof setInterval> | undefined;
-  // Tabs that the operator closed, or that closed by themselves.
+  // Tabs that the operator closed, that closed by themselves, or whose work was done before the window looked.
   const dismissed = new Set<string>();
 
   const emit = (change: Partial<StateStoreSnapshot>) => {
@@ -55,6 +55,7 @@ export function createStateStore(options: StateStoreOptions): StateStore {
   const follow = (state: DesktopState): StateStoreSnapshot => {
     const agents = state.fleet?.agents ?? [];
     const jobs = state.dispatchJobs;
+    if (!snapshot.state?.online) for (const job of jobs) if (job.status === "done") dismissed.add(job.id);
     const panes = reducePanes({
       open: snapshot.panes,
       previous: previousAgents,
