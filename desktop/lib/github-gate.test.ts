@@ -83,11 +83,11 @@ test("a terminal isn't opened while locked", async () => {
 
 test("continuing without a sign-in is remembered", async () => {
   const { gate, requests, request } = openGate();
-  const restartJobMonitor = vi.fn();
-  registerContinueWithoutSignIn(requests, { dataDir, gate, restartJobMonitor });
+  const onOpened = vi.fn();
+  registerContinueWithoutSignIn(requests, { dataDir, gate, onOpened });
   expect(gate.state()).toEqual({ required: true, satisfied: false });
   expect(await request("zova:continueWithoutSignIn")).toEqual({ ok: true });
-  expect(restartJobMonitor).toHaveBeenCalledOnce();
+  expect(onOpened).toHaveBeenCalledOnce();
   expect(openGate().gate.identityState()).toBe("local");
   expect(gate.state()).toMatchObject({ required: true, satisfied: true, localMode: true, identityNeeded: {} });
   expect(chooseLocalMode(join(dataDir, "github-local-mode", "no-directory"))).toBe(false);

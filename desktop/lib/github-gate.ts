@@ -86,9 +86,9 @@ export function githubGateRefusal(channel: string): string {
 
 export function registerContinueWithoutSignIn(
   { handle }: RequestHandlers,
-  context: { dataDir: string; gate: GitHubGate; restartJobMonitor(): void },
+  context: { dataDir: string; gate: GitHubGate; onOpened(): void },
 ): void {
-  const { dataDir, gate, restartJobMonitor } = context;
+  const { dataDir, gate, onOpened } = context;
   handle("continueWithoutSignIn", () => {
     const wasLocked = gate.locked();
     if (!chooseLocalMode(dataDir)) {
@@ -96,7 +96,7 @@ export function registerContinueWithoutSignIn(
         "ZOVA could not save your choice to continue without signing in. Check that the ZOVA data folder is writable, then try again.",
       );
     }
-    if (wasLocked && !gate.locked()) restartJobMonitor();
+    if (wasLocked && !gate.locked()) onOpened();
     return { ok: true } as const;
   });
 }

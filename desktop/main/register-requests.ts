@@ -87,7 +87,10 @@ export function registerRequests(desktop: Desktop): void {
   registerContinueWithoutSignIn(requests, {
     dataDir,
     gate,
-    restartJobMonitor: () => restartMonitors(desktop),
+    onOpened() {
+      restartMonitors(desktop);
+      restartRunnerForEnvPreference(desktop, "sign-in change");
+    },
   });
   requests.refuseUnbuilt();
 }

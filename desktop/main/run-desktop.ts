@@ -1,5 +1,4 @@
 import type { ShellWindow } from "@zova/shell/shell";
-import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
 import { fixSpawnPath } from "../lib/tool-path.ts";
 import { startBrain } from "./brain-link.ts";
 import type { Desktop } from "./context.ts";
@@ -14,7 +13,6 @@ import { refreshTray, registerPaletteShortcut } from "./tray.ts";
 /** Everything behind the first window. */
 export function runDesktop(parts: DesktopParts, window: ShellWindow): Desktop {
   fixSpawnPath();
-  setAutoContinueEnvironment(parts.settings.profile.autoContinue);
   const desktop = createDesktop(parts);
   keepMainWindow(desktop, window);
   registerRequests(desktop);

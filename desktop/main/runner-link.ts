@@ -4,6 +4,7 @@ import { defaultRunnerLogRoot } from "@zova/client/runner-log-path";
 import { safeLine } from "../lib/debug-mode.ts";
 import { type RunnerCoords, RunnerSupervisor } from "../lib/runner-supervisor.ts";
 import { createRunnerRuntimeSpawn } from "../lib/runtime-process-spawn.ts";
+import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
 import type { Desktop } from "./context.ts";
 
 /** A running runner stays as it is. */
@@ -44,6 +45,8 @@ async function command(desktop: Desktop, word: "start" | "restart"): Promise<voi
     // Meanwhile a later command may have taken over, with newer coordinates.
     if (desktop.quitting || number !== desktop.runnerCommands) return;
     desktop.runner ??= createRunnerSupervisor(desktop);
+    // Behind a locked sign-in the runner begins no turn by itself either.
+    setAutoContinueEnvironment(desktop.settings.profile.autoContinue && !desktop.gate.locked());
     const { started, live, sandboxed, note } = await desktop.runner[word](coords);
     if (started && !sandboxed) {
       console.warn(
