@@ -8,7 +8,7 @@ import {
   lockfileTokenRebase,
   ZovaApiClient,
 } from "@zova/client";
-import { loadRunnerPtySpawn, runRunnerHost } from "@zova/runner";
+import { loadRunnerPtySpawn, type RunningJob, runRunnerHost } from "@zova/runner";
 import { createLiveRunnerRuntimeClient, createRunnerCoords } from "./runner-coords.ts";
 import { readDesktopRunnerConfig } from "./runner-entry-config.ts";
 import { createRunnerLineFormatter } from "./runner-log-line.ts";
@@ -52,7 +52,9 @@ async function run(): Promise<void> {
     });
 
   endLeftoverPtyChildren();
+  const running = new Map<string, RunningJob>();
   const jobs = runRunnerHost({
+    running,
     client: new ZovaApiClient(apiBase, fetchWithLease(fetch, leaseToken), agentToken, undefined, coords.rebase),
     host,
     apiBase,
@@ -70,6 +72,7 @@ async function run(): Promise<void> {
     onStop: () => process.kill(process.pid, "SIGTERM"),
     onParentGone: endWithParent,
     releaseParentGuard: stopWatchingParent,
+    hasJobs: () => running.size > 0,
   });
   onParentGone = lifecycle.onParentGone;
   try {

@@ -4,7 +4,13 @@ import { createRunnerRuntimeLifecycle } from "./runner-runtime-lifecycle.ts";
 
 function start(answer: () => Promise<RunnerRuntimeObservation>) {
   const phases: string[] = [];
-  const ends = { onStop: vi.fn(), onParentGone: vi.fn(), releaseParentGuard: vi.fn() };
+  const ends = {
+    onStop: vi.fn(),
+    onParentGone: vi.fn(),
+    releaseParentGuard: vi.fn(),
+    hasJobs: vi.fn(() => true),
+    lonelyReports: { idle: 1, withJobs: 1000 },
+  };
   const lifecycle = createRunnerRuntimeLifecycle({
     client: {
       observe: ({ phase }) => {
@@ -38,4 +44,17 @@ test.each<[string, () => Promise<RunnerRuntimeObservation>, boolean]>([
   await lifecycle.onParentGone();
   expect(ends.releaseParentGuard).toHaveBeenCalledTimes(worksOn ? 1 : 0);
   expect(ends.onParentGone).toHaveBeenCalledTimes(worksOn ? 0 : 1);
+});
+
+test("a runner that was handed over ends when its brain is gone for good and no job is left", async () => {
+  const answer = vi.fn(async () => ({ stopRequested: false, parentIndependent: true }));
+  const { lifecycle, ends, phases } = start(answer);
+  await lifecycle.onParentGone();
+  answer.mockRejectedValue(new Error("nobody listens"));
+  const seen = phases.length;
+  await vi.waitFor(() => expect(phases.length).toBeGreaterThan(seen), 3000);
+  expect(ends.onStop).not.toHaveBeenCalled();
+  ends.hasJobs.mockReturnValue(false);
+  await vi.waitFor(() => expect(ends.onStop).toHaveBeenCalledOnce(), 3000);
+  await lifecycle.finish();
 });

@@ -4,29 +4,39 @@ import type { RunnerRuntimeIdentity, RunnerRuntimeObservation } from "@zova/cont
 
 const PARENT_CHECK_MS = 1000;
 
+/** Reports in a row that no brain answered, one a second, before a runner without its desktop gives up. */
+export const LONELY_REPORTS = { idle: 600, withJobs: 86_400 };
+
 /** Tells the brain once a second that this runner lives, and does what the answer asks for. */
 export function createRunnerRuntimeLifecycle(options: {
   client: Pick<RunnerRuntimeClient, "observe">;
   identity: RunnerRuntimeIdentity;
   leaseToken: string;
-  /** The brain asks this runner to end. */
+  /** The brain asks this runner to end, or neither brain nor desktop is left. */
   onStop: () => void;
   /** The desktop is gone without having handed this runner over. */
   onParentGone: () => void;
   releaseParentGuard: () => void;
+  hasJobs: () => boolean;
+  lonelyReports?: typeof LONELY_REPORTS;
 }) {
-  const { client, identity, leaseToken } = options;
+  const { client, identity, leaseToken, lonelyReports = LONELY_REPORTS } = options;
   const finished = new AbortController();
   let stopping = false;
   let checkingParent = false;
+  let independent = false;
 
   const report = (phase: "online" | "drained"): Promise<RunnerRuntimeObservation | undefined> =>
     client.observe({ ...identity, leaseToken, phase }).catch(() => undefined);
 
   const polling = (async () => {
+    let unanswered = 0;
     while (!finished.signal.aborted) {
       const answer = await report("online");
-      if (answer?.stopRequested && !stopping && !finished.signal.aborted) {
+      unanswered = answer ? 0 : unanswered + 1;
+      // Counted, not timed: a machine that slept has lost nobody.
+      const abandoned = independent && unanswered >= lonelyReports[options.hasJobs() ? "withJobs" : "idle"];
+      if ((answer?.stopRequested || abandoned) && !stopping && !finished.signal.aborted) {
         stopping = true;
         options.onStop();
       }
@@ -40,7 +50,7 @@ export function createRunnerRuntimeLifecycle(options: {
       if (checkingParent) return;
       checkingParent = true;
       const answer = await Promise.race([report("online"), sleep(PARENT_CHECK_MS, undefined, { ref: false })]);
-      const independent = answer?.parentIndependent && !answer.stopRequested && !finished.signal.aborted;
+      independent = answer?.parentIndependent === true && !answer.stopRequested && !finished.signal.aborted;
       if (independent) options.releaseParentGuard();
       else options.onParentGone();
     },

@@ -1,4 +1,5 @@
 import type { ZovaApiClient } from "@zova/client";
+import type { RunningJob } from "./job-run.ts";
 import type { RunnerPtySpawn } from "./runner-pty.ts";
 
 /** What the process around the job loop gives it. */
@@ -13,6 +14,8 @@ export interface RunnerHostOptions {
   /** Whether each agent gets a sandbox of its own. */
   confined: boolean;
   output: (line: string) => void;
+  /** Holds the jobs at work, by their id. */
+  running?: Map<string, RunningJob>;
   /** Of which the agents get what they need; this process's own unless given. */
   env?: NodeJS.ProcessEnv;
   /** Absent when terminals can't be made: agents then run on pipes. */

@@ -27,8 +27,7 @@ export async function runRunnerHost(options: RunnerHostOptions): Promise<void> {
 
 export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal): Promise<void> {
   const { client, apiBase, leaseToken, apiToken, currentApiToken, output, refreshCodeGraph } = options;
-  const { env = process.env } = options;
-  const running = new Map<string, RunningJob>();
+  const { env = process.env, running = new Map<string, RunningJob>() } = options;
   const givenUp = new AbortController();
   const host: JobHost = {
     client,
