@@ -7,7 +7,7 @@ import { fileURLToPath } from "node:url";
 import { isMainThread, parentPort, Worker, workerData } from "node:worker_threads";
 import { openStore, type Store } from "@zova/backend/storage/store";
 import { appendChunks } from "@zova/backend/streams/streams";
-import { makeDataDir, startTestBrain } from "@zova/backend/testing";
+import { makeDataDir, startTestBrain } from "@zova/backend/testing/test-brain";
 import { readLockfile, ZovaApiClient } from "@zova/client";
 import { GRAPH_MIRROR_FAILED_EVENT_KIND } from "@zova/contracts/events/lane-event";
 import { type Measure, median, millisecondsOf } from "./measure.ts";

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { runnerEnvironment, writeRunnerSecretsFile } from "@zova/adapters/runner-env";
-import { makeDataDir } from "@zova/backend/testing";
+import { makeDataDir } from "@zova/backend/testing/test-brain";
 import { readLockfile, ZovaApiClient } from "@zova/client";
 import { type Measure, median, millisecondsOf } from "./measure.ts";
 

@@ -1,4 +1,4 @@
-import { startTestWork, type TestWork } from "@zova/backend/runner-jobs/testing";
+import { startTestWork, type TestWork } from "@zova/backend/testing/test-work";
 import { type Measure, median, millisecondsOf } from "./measure.ts";
 
 const TURNS = 40;

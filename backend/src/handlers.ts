@@ -15,7 +15,6 @@ import { nativeChildHandlers } from "./native-children/handlers.ts";
 import { peerHandlers } from "./peers/handlers.ts";
 import { portfolioHandlers } from "./portfolio/handlers.ts";
 import { questionHandlers } from "./questions/handlers.ts";
-import { runnerJobHandlers } from "./runner-jobs/handlers.ts";
 import { runnerHandlers } from "./runners/handlers.ts";
 import { scheduleHandlers } from "./schedules/handlers.ts";
 import { sessionHandlers } from "./sessions/handlers.ts";
@@ -42,7 +41,6 @@ export const handlers: Handlers = {
   ...portfolioHandlers,
   ...questionHandlers,
   ...runnerHandlers,
-  ...runnerJobHandlers,
   ...scheduleHandlers,
   ...sessionHandlers,
   ...streamHandlers,

@@ -2,7 +2,8 @@ import { GRAPH_MIRROR_FAILED_EVENT_KIND } from "@zova/contracts/events/lane-even
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { recordEvent } from "./events/events.ts";
 import type { SqlValue } from "./storage/store.ts";
-import { seedJob, startTestBrain, type TestBrain } from "./testing.ts";
+import { seedJob } from "./testing/seed-job.ts";
+import { startTestBrain, type TestBrain } from "./testing/test-brain.ts";
 
 // What the desktop reads every two seconds, with a row of each kind in the database.
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 import { withSecretsMasked } from "./permission-evidence.ts";
 
 let work: TestWork;

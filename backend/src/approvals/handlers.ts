@@ -4,8 +4,9 @@ import type { permissionOperations } from "@zova/client/operations/permissions";
 import { permissionRequestIsActionable } from "@zova/contracts/permission/request";
 import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
-import { requireRunningJob } from "../runner-jobs/held-job.ts";
+import { requireRunningJob } from "../runners/held-job.ts";
 import type { Store } from "../storage/store.ts";
+import { waitUntil } from "../storage/wait-until.ts";
 import { approvalTopic, getApproval, listApprovals, listInbox } from "./approvals.ts";
 import { decideApproval } from "./decide-approval.ts";
 import { consumePermission, requestPermission } from "./permissions.ts";
@@ -47,12 +48,11 @@ export const approvalHandlers: Handlers<keyof Operations> = {
 };
 
 /** Answers whether there is nothing left to wait for. */
-async function waitForDecision(
+function waitForDecision(
   store: Store,
   { approvalId, waitMs }: { approvalId: string; waitMs: number },
   signal: AbortSignal,
 ): Promise<boolean> {
-  const isOpen = () => permissionRequestIsActionable(getApproval(store, approvalId), new Date(store.now()));
-  if (isOpen()) await store.wait([approvalTopic(approvalId)], waitMs, signal);
-  return !isOpen();
+  const isSettled = () => !permissionRequestIsActionable(getApproval(store, approvalId), new Date(store.now()));
+  return waitUntil(store, approvalTopic(approvalId), isSettled, { waitMs, signal });
 }

@@ -1,7 +1,7 @@
 import type { ApprovalEvidence } from "@zova/contracts/approvals/approval-evidence";
 import { canonicalJson } from "@zova/contracts/base/canonical-json";
 import { redact } from "@zova/core/redact";
-import { digestOf } from "../http/authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import { refuse } from "../http/refusal.ts";
 import { type ActionClass, actionOf, isPathMember, type ToolCall } from "./tool-action.ts";
 

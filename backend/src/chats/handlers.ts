@@ -3,7 +3,6 @@ import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
 import { visibleChat } from "../http/partition.ts";
 import { archiveChat, createChat, getChat, listChats, renameChat } from "./chats.ts";
-import { createTask, listTasks } from "./tasks.ts";
 
 export const chatHandlers: Handlers<keyof typeof chatOperations> = {
   createChat: (call) => once(call, () => createChat(call.store, call.input.workspacePath, call.input.title)),
@@ -14,12 +13,4 @@ export const chatHandlers: Handlers<keyof typeof chatOperations> = {
   },
   updateChat: ({ store, input }) => store.write(() => renameChat(store, input.chatId, input.title)),
   archiveChat: ({ store, input }) => store.write(() => archiveChat(store, input.chatId)),
-  createTask: (call) =>
-    once(call, () => {
-      const { title, chatId, workspacePath, createdBy = "operator" } = call.input;
-      // An agent's tasks lie where its chat does.
-      if (call.principal.kind === "job") return createTask(call.store, { title, chatId, createdBy: "agent" });
-      return createTask(call.store, { title, chatId, workspacePath, createdBy });
-    }),
-  listTasks: ({ store, input }) => ({ tasks: listTasks(store, input.chatId) }),
 };

@@ -10,7 +10,7 @@ import type {
   TaskCheckout,
   WorkspaceDisclosure,
 } from "@zova/contracts/work/checkout";
-import { digestOf } from "../http/authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import { refuse } from "../http/refusal.ts";
 import { onJobEnded } from "../jobs/end-job.ts";
 import { getJob } from "../jobs/jobs.ts";

@@ -1,6 +1,6 @@
 import type { checkoutOperations } from "@zova/client/operations/checkouts";
 import type { Handlers } from "../http/call.ts";
-import { hostOf, requireRunningJob } from "../runner-jobs/held-job.ts";
+import { hostOf, requireRunningJob } from "../runners/held-job.ts";
 import { acquireCheckout, discloseCheckout, materializeCheckout } from "./checkouts.ts";
 
 export const checkoutHandlers: Handlers<keyof typeof checkoutOperations> = {

@@ -1,6 +1,6 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 
 let work: TestWork;
 let operator: ZovaApiClient;

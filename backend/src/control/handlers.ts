@@ -1,9 +1,9 @@
 import type { controlOperations } from "@zova/client/operations/control";
-import { readConsole } from "../consoles/consoles.ts";
 import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
 import { refuse } from "../http/refusal.ts";
 import { getBudget, raiseBudget } from "../jobs/budget.ts";
+import { readConsole } from "../jobs/consoles.ts";
 import { interruptJob } from "../jobs/interrupt-job.ts";
 import { getJob } from "../jobs/jobs.ts";
 import { revokeTokens } from "../jobs/revoke-tokens.ts";

@@ -1,14 +1,13 @@
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
-import { fleetVendorIds, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { getOpenChat } from "../chats/chats.ts";
-import { getFleet } from "../fleet/fleet.ts";
+import { listSeatedVendors } from "../fleet/fleet.ts";
 import type { Call } from "../http/call.ts";
 import type { Store } from "../storage/store.ts";
 import { planRoles, type RoleChoice, type RolePin, usualChoice } from "./role-plan.ts";
 
 export function getCrewRoles(store: Store, chatId: string) {
-  const { counts } = getFleet(store);
-  const lanes = fleetVendorIds().filter((vendor) => counts[vendor]);
+  const lanes = listSeatedVendors(store);
   const choice = findChoice(store, chatId);
   return {
     plan: planRoles(chatId, choice ?? usualChoice, lanes),

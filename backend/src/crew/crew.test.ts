@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 
 let work: TestWork;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import type { crewOperations } from "@zova/client/operations/crew";
 import type { Handlers } from "../http/call.ts";
-import { getLaneProfile, listLanes, putLaneProfile } from "../lanes/lane-profiles.ts";
+import { getLaneProfile, listLanes, putLaneProfile } from "../vendors/lane-profiles.ts";
 import { getVendorModels } from "../vendors/vendor-models.ts";
 import { assignCrewRoles, getCrewRoles } from "./crew-roles.ts";
 import { getLiveAgents } from "./live-agents.ts";

@@ -11,8 +11,8 @@ import {
   type LiveAgentsView,
 } from "@zova/contracts/work/live-agents";
 import { listOpen } from "../approvals/approvals.ts";
+import { digestOf } from "../digest-of.ts";
 import { getFleet } from "../fleet/fleet.ts";
-import { digestOf } from "../http/authenticate.ts";
 import { getBudget, limitsOf } from "../jobs/budget.ts";
 import { getJob } from "../jobs/jobs.ts";
 import { listLiveClaims } from "../peers/claims.ts";

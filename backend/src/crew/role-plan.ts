@@ -32,9 +32,13 @@ export function planRoles(chatId: string, { roles, pins }: RoleChoice, lanes: re
   return { version: 1, chatId, bindings, unfilled: wanted.filter((role) => !filled.has(role)) };
 }
 
+/** Those that may hold the role, the most suitable first. */
+export function vendorsFor(role: CrewRole, lanes: readonly VendorId[]): VendorId[] {
+  return lanes.filter((vendor) => mayHold(vendor, role)).sort((a, b) => fitOf(b, role) - fitOf(a, role));
+}
+
 function bindBest(role: CrewRole, lanes: readonly VendorId[]): RoleBinding | undefined {
-  const able = lanes.filter((vendor) => mayHold(vendor, role));
-  const [vendor] = able.sort((a, b) => fitOf(b, role) - fitOf(a, role));
+  const [vendor] = vendorsFor(role, lanes);
   if (!vendor) return undefined;
   const reason = `${vendorLabel(vendor)} suits this role best of the agents in the fleet.`;
   return { vendor, role, fit: fitOf(vendor, role), reason, assignedBy: "zova", blocked: false };

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { seedJob, startTestBrain, type TestBrain } from "../testing.ts";
+import { seedJob } from "../testing/seed-job.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 
 let brain: TestBrain;
 beforeAll(async () => {

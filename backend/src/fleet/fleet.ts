@@ -1,4 +1,5 @@
 import type { Fleet, FleetAgent } from "@zova/contracts/fleet/fleet";
+import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { fleetVendorIds, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { recordEvent } from "../events/events.ts";
 import { refuse } from "../http/refusal.ts";
@@ -15,6 +16,12 @@ export function getFleet(store: Store): Fleet {
     counts: Object.fromEntries(fleetVendorIds().map((vendor) => [vendor, count(vendor)])),
     agents: seats.map(({ retired, ...seat }) => ({ ...seat, status: seat.currentJobId === null ? "idle" : "working" })),
   };
+}
+
+/** The vendors whose agents can get work. */
+export function listSeatedVendors(store: Store): VendorId[] {
+  const { counts } = getFleet(store);
+  return fleetVendorIds().filter((vendor) => counts[vendor]);
 }
 
 /** A seat that is given up while its agent works stays visible until the job ends. */

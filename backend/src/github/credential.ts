@@ -1,3 +1,4 @@
+import { isGitHubClientId } from "@zova/client/github-identity-gate";
 import type { GitHubCredential, GitHubStatus } from "@zova/contracts/github/github-credential";
 import { hideFromLog } from "../log.ts";
 
@@ -11,8 +12,7 @@ export function setCredential(given: GitHubCredential): void {
 }
 
 export function githubStatus(now: string, env: NodeJS.ProcessEnv = process.env): GitHubStatus {
-  const clientId = env.ZOVA_GITHUB_CLIENT_ID?.trim() ?? "";
-  const configured = clientId.length >= 8 && clientId.length <= 200;
+  const configured = isGitHubClientId(env.ZOVA_GITHUB_CLIENT_ID);
   if (!credential) return { configured, connected: false };
   const { expiresAt, refreshToken, refreshExpiresAt, login } = credential;
   const isLive = (until: string | undefined) => !until || Date.parse(until) > Date.parse(now);

@@ -1,6 +1,7 @@
-import { createHash, timingSafeEqual } from "node:crypto";
+import { timingSafeEqual } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
 import { LEASE_HEADER } from "@zova/client/lease";
+import { digestOf } from "../digest-of.ts";
 import type { Store } from "../storage/store.ts";
 
 /** Who asks. Made from the token alone; nothing in a request can change it. */
@@ -25,10 +26,6 @@ export interface JobPrincipal {
 export interface TokenDigests {
   operator: string;
   install: string;
-}
-
-export function digestOf(token: string): string {
-  return createHash("sha256").update(token).digest("hex");
 }
 
 export function authenticate(store: Store, tokens: TokenDigests, headers: IncomingHttpHeaders): Principal {

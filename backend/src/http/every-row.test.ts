@@ -4,7 +4,8 @@ import type { Operation } from "@zova/client/operations/operation";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { handlers } from "../handlers.ts";
 import { appendChunks } from "../streams/streams.ts";
-import { seedJob, startTestBrain, type TestBrain } from "../testing.ts";
+import { seedJob } from "../testing/seed-job.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 
 // Checks that hold for every operation, present and future, by the table itself.
 

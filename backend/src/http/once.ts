@@ -1,7 +1,7 @@
 import { type OperationName, operations } from "@zova/client/operations";
 import type { Operation } from "@zova/client/operations/operation";
 import { canonicalJson } from "@zova/contracts/base/canonical-json";
-import { digestOf } from "./authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import type { Call } from "./call.ts";
 import { refuse } from "./refusal.ts";
 

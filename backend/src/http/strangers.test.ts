@@ -1,6 +1,6 @@
 import { request } from "node:http";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestBrain, type TestBrain } from "../testing.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 
 let brain: TestBrain;
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { createChat } from "../chats/chats.ts";
-import { getTask } from "../chats/tasks.ts";
 import type { Call } from "../http/call.ts";
 import { refuse } from "../http/refusal.ts";
+import { getTask } from "../tasks/tasks.ts";
 import { enqueueJob } from "./enqueue-job.ts";
 import { getJob, listJobs } from "./jobs.ts";
 
@@ -13,8 +13,7 @@ const TITLE_LENGTH = 80;
 export function forkMission({ store, input, principal }: Call<"forkMission">) {
   const { sourceJobId, brief, vendor, title = brief.split("\n", 1)[0]?.slice(0, TITLE_LENGTH) } = input;
   const source = getJob(store, sourceJobId);
-  const every = { activeOnly: false, activeRootOnly: false, latest: true, limit: 1 };
-  const [newest] = listJobs(store, { ...every, taskId: source.taskId });
+  const [newest] = listJobs(store, { taskId: source.taskId, limit: 1 });
   if (newest?.id !== source.id || source.endedAt === null) {
     refuse(409, "fork.not_latest", "Only the newest step of a task can be forked, once it has ended.");
   }

@@ -23,7 +23,7 @@ export const jobHandlers: Handlers<keyof typeof jobOperations> = {
     return { jobs };
   },
   getDispatchJob: async ({ store, input: { jobId, waitMs }, principal, signal }) => {
-    const job = await waitForEnd(store, jobId, waitMs, signal);
+    const job = await waitForEnd(store, jobId, { waitMs, signal });
     noteSeenEnds(store, principal, [job]);
     return { job };
   },

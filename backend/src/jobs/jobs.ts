@@ -36,9 +36,10 @@ export function deadlineOf(store: Store, jobId: string): string {
 export interface JobQuery {
   chatId?: string | undefined;
   taskId?: string | undefined;
-  activeOnly: boolean;
-  activeRootOnly: boolean;
-  latest: boolean;
+  activeOnly?: boolean;
+  activeRootOnly?: boolean;
+  /** The newest first, else last. */
+  latest?: boolean;
   limit: number;
 }
 

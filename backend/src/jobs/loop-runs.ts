@@ -1,11 +1,11 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { LoopConfig, type LoopIteration, type LoopState } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
-import { getTask } from "../chats/tasks.ts";
 import { recordEvent } from "../events/events.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
+import { getTask } from "../tasks/tasks.ts";
 import { onJobEnded } from "./end-job.ts";
 
 type LoopRow = Omit<LoopRun, "budget" | "progress"> & { config: string; progress: string | null };

@@ -2,23 +2,14 @@ import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import type { Principal } from "../http/authenticate.ts";
 import type { Store } from "../storage/store.ts";
+import { type Wait, waitUntil } from "../storage/wait-until.ts";
 import { topicOf } from "../streams/streams.ts";
 import { getJob } from "./jobs.ts";
 
 /** The job at its end, or as it is when the time is over. */
-export async function waitForEnd(
-  store: Store,
-  jobId: string,
-  waitMs: number,
-  signal: AbortSignal,
-): Promise<DispatchJob> {
-  const latest = performance.now() + waitMs;
-  for (;;) {
-    const job = getJob(store, jobId);
-    const left = latest - performance.now();
-    if (job.endedAt !== null || left <= 0 || signal.aborted) return job;
-    await store.wait([topicOf({ runId: jobId })], left, signal);
-  }
+export async function waitForEnd(store: Store, jobId: string, wait: Wait): Promise<DispatchJob> {
+  await waitUntil(store, topicOf({ runId: jobId }), () => getJob(store, jobId).endedAt !== null, wait);
+  return getJob(store, jobId);
 }
 
 /** What an orchestrator read of its workers' ends by itself, nobody has to tell it again. */

@@ -1,7 +1,7 @@
 import type { memoryOperations } from "@zova/client/operations/memory";
-import { getTask, workspaceOfTask } from "../chats/tasks.ts";
 import type { Handlers } from "../http/call.ts";
 import { callingJob } from "../jobs/calling-job.ts";
+import { getTask, workspaceOfTask } from "../tasks/tasks.ts";
 import { addNote, recallForTask } from "./notes.ts";
 
 export const memoryHandlers: Handlers<keyof typeof memoryOperations> = {

@@ -1,7 +1,7 @@
 import type { nativeChildOperations } from "@zova/client/operations/native-children";
 import type { Handlers } from "../http/call.ts";
 import { getJob } from "../jobs/jobs.ts";
-import { requireRunningJob } from "../runner-jobs/held-job.ts";
+import { requireRunningJob } from "../runners/held-job.ts";
 import { listNativeChildren, noteNativeChildren } from "./native-children.ts";
 
 export const nativeChildHandlers: Handlers<keyof typeof nativeChildOperations> = {

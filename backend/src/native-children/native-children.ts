@@ -6,7 +6,7 @@ import type {
   NativeDescendant,
 } from "@zova/contracts/delegation/native-child";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { digestOf } from "../http/authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
 

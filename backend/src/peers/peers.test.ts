@@ -1,7 +1,7 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
-import { seedJob } from "../testing.ts";
+import { seedJob } from "../testing/seed-job.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 import { overlap } from "./claims.ts";
 
 let work: TestWork;

@@ -3,6 +3,7 @@ import type { PeerWaitCondition } from "@zova/contracts/work/live-agents";
 import { getJob } from "../jobs/jobs.ts";
 import { listOpenWhere } from "../questions/questions.ts";
 import type { Store } from "../storage/store.ts";
+import { type Wait, waitUntil } from "../storage/wait-until.ts";
 import { topicOf } from "../streams/streams.ts";
 import type { CrewMember } from "./crew-member.ts";
 import { hasUnread, peersTopic, requireReachable } from "./messages.ts";
@@ -10,11 +11,11 @@ import { hasUnread, peersTopic, requireReachable } from "./messages.ts";
 type PeerState = Extract<PeerWaitCondition, { kind: "peer_state" }>["states"][number];
 
 /** Answers whether it came to that within the time. */
-export async function waitForPeer(
+export function waitForPeer(
   store: Store,
   member: CrewMember,
   condition: PeerWaitCondition,
-  { waitMs, signal }: { waitMs: number; signal: AbortSignal },
+  wait: Wait,
 ): Promise<boolean> {
   if (condition.kind === "peer_state") requireReachable(store, member, { kind: "job", jobId: condition.jobId });
   const isMet = () =>
@@ -23,13 +24,7 @@ export async function waitForPeer(
       : condition.states.includes(stateOf(store, getJob(store, condition.jobId)));
   // An agent that gets blocked, goes on or ends says so in its stream.
   const topic = condition.kind === "inbox_kind" ? peersTopic(member.chatId) : topicOf({ runId: condition.jobId });
-  const latest = performance.now() + waitMs;
-  while (!isMet()) {
-    const left = latest - performance.now();
-    if (left <= 0 || signal.aborted) return false;
-    await store.wait([topic], left, signal);
-  }
-  return true;
+  return waitUntil(store, topic, isMet, wait);
 }
 
 function stateOf(store: Store, { id, status, waitingApproval }: DispatchJob): PeerState {

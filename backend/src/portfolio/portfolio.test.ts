@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { startTestWork } from "../runner-jobs/testing.ts";
+import { startTestWork } from "../testing/test-work.ts";
 
 it("tells for each chat what works in it and what waits", async () => {
   const { brain, chatId, runner, startTurn } = await startTestWork();

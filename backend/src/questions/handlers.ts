@@ -17,7 +17,7 @@ export const questionHandlers: Handlers<keyof typeof questionOperations> = {
     }),
   getQuestion: async ({ store, input, signal }) => {
     const { status } = getQuestion(store, input.questionId);
-    if (status === "open") await store.wait([questionTopic(input.questionId)], input.waitMs, signal);
+    if (status === "open") await store.wait(questionTopic(input.questionId), input.waitMs, signal);
     return { question: getQuestion(store, input.questionId) };
   },
   withdrawQuestion: ({ store, input, principal }) =>

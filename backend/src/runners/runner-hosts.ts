@@ -7,7 +7,7 @@ import type {
   RunnerRuntimeState,
 } from "@zova/contracts/runtime/runner-broker";
 import type { RunnerHeartbeat } from "@zova/contracts/runtime/runner-heartbeat";
-import { digestOf } from "../http/authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";

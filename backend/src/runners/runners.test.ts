@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { authorizeRunnerLease, createRunnerRuntimeClient } from "@zova/client/runner-runtime";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestBrain, type TestBrain } from "../testing.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 
 let brain: TestBrain;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { advancePlans } from "../scheduler/advance-plans.ts";
-import { startTestBrain, type TestBrain } from "../testing.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 import { nextDue } from "./next-due.ts";
 
 let brain: TestBrain;

@@ -18,8 +18,7 @@ const TEXT_LENGTH = 4000;
 const GENERATION = 1;
 
 export function listSessions(store: Store, query: { chatId?: string | undefined; taskId?: string | undefined }) {
-  const every = { activeOnly: false, activeRootOnly: false, latest: true, limit: MOST_SESSIONS };
-  return listJobs(store, { ...every, ...query })
+  return listJobs(store, { ...query, latest: true, limit: MOST_SESSIONS })
     .filter((job) => job.startedAt !== null)
     .map(sessionOf);
 }

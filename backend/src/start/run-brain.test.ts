@@ -14,7 +14,7 @@ import {
 } from "@zova/client";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { makeDataDir } from "../testing.ts";
+import { makeDataDir } from "../testing/test-brain.ts";
 
 // The real program, killed and crowded as it happens on people's machines.
 

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { lockfilePath, readLockfile } from "@zova/client/lockfile";
 import { startClaimPath } from "@zova/client/start-claim";
-import { digestOf } from "../http/authenticate.ts";
+import { digestOf } from "../digest-of.ts";
 import { createServer } from "../http/server.ts";
 import { hideFromLog, log } from "../log.ts";
 import { startPasses } from "../scheduler/scheduler.ts";

@@ -7,7 +7,7 @@ export const streamHandlers: Handlers<keyof typeof streamOperations> = {
   listStreamChunks: async ({ store, input, signal }) => {
     const chunks = readChunks(store, input);
     if (chunks.length > 0 || input.waitMs === 0 || isOver(store, input.runId)) return { chunks };
-    await store.wait([topicOf(input)], input.waitMs, signal);
+    await store.wait(topicOf(input), input.waitMs, signal);
     return { chunks: readChunks(store, input) };
   },
   claimStreamChunk: ({ store, input }) => ({ claimed: claimChunk(store, input) }),

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { seedJob, startTestBrain, type TestBrain } from "../testing.ts";
+import { seedJob } from "../testing/seed-job.ts";
+import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 import { appendChunks, type NewChunk } from "./streams.ts";
 
 let brain: TestBrain;

@@ -1,7 +1,7 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { getOpenChat } from "../chats/chats.ts";
-import { getTask } from "../chats/tasks.ts";
 import type { Store } from "../storage/store.ts";
+import { getTask } from "../tasks/tasks.ts";
 
 export type NewChunk = Pick<StreamChunk, "kind" | "content" | "laneId" | "detail">;
 

@@ -1,6 +1,5 @@
 import type { taskOperations } from "@zova/client/operations/tasks";
 import { getChat } from "../chats/chats.ts";
-import { getTask } from "../chats/tasks.ts";
 import { listEvents } from "../events/events.ts";
 import type { Handlers } from "../http/call.ts";
 import { once } from "../http/once.ts";
@@ -9,12 +8,21 @@ import { callingJob } from "../jobs/calling-job.ts";
 import { listJobs } from "../jobs/jobs.ts";
 import { recallForTask } from "../memory/notes.ts";
 import { listLiveClaims } from "../peers/claims.ts";
-import { requireHeldJob } from "../runner-jobs/held-job.ts";
+import { requireHeldJob } from "../runners/held-job.ts";
 import type { Store } from "../storage/store.ts";
 import { fileHandoff, listHandoffs } from "./handoffs.ts";
 import { readPredecessors } from "./predecessor-context.ts";
+import { createTask, getTask, listTasks } from "./tasks.ts";
 
 export const taskHandlers: Handlers<keyof typeof taskOperations> = {
+  createTask: (call) =>
+    once(call, () => {
+      const { title, chatId, workspacePath, createdBy = "operator" } = call.input;
+      // An agent's tasks lie where its chat does.
+      if (call.principal.kind === "job") return createTask(call.store, { title, chatId, createdBy: "agent" });
+      return createTask(call.store, { title, chatId, workspacePath, createdBy });
+    }),
+  listTasks: ({ store, input }) => ({ tasks: listTasks(store, input.chatId) }),
   getTaskDetail: ({ store, input }) => detailOf(store, input.taskId),
   listTaskEvents: ({ store, input }) => ({ events: listEvents(store, { taskId: input.taskId, limit: 100 }) }),
   getTaskContext: ({ store, input }) => {
@@ -40,6 +48,6 @@ export const taskHandlers: Handlers<keyof typeof taskOperations> = {
 };
 
 function detailOf(store: Store, taskId: string) {
-  const query = { taskId, activeOnly: false, activeRootOnly: false, latest: true, limit: 10 };
-  return { ...getTask(store, taskId), handoffs: listHandoffs(store, taskId), jobs: listJobs(store, query) };
+  const jobs = listJobs(store, { taskId, latest: true, limit: 10 });
+  return { ...getTask(store, taskId), handoffs: listHandoffs(store, taskId), jobs };
 }

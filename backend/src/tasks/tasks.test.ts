@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 
 let work: TestWork;
 beforeAll(async () => {

@@ -1,14 +1,13 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { CrewRole } from "@zova/contracts/roles/crew-role";
-import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import { isVendorId, type VendorId } from "@zova/contracts/vendors/vendor-id";
-import { vendorRoleCeiling, vendorsWhere } from "@zova/contracts/vendors/vendor-sets";
 import type { WorkflowProposalStep } from "@zova/contracts/workflow/steps";
 import type { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
 import { fileApproval } from "../approvals/file-approval.ts";
+import { vendorsFor } from "../crew/role-plan.ts";
 import { recordEvent } from "../events/events.ts";
-import { getFleet } from "../fleet/fleet.ts";
+import { listSeatedVendors } from "../fleet/fleet.ts";
 import { Refusal } from "../http/refusal.ts";
 import { enqueueJob } from "../jobs/enqueue-job.ts";
 import { getJob } from "../jobs/jobs.ts";
@@ -117,11 +116,8 @@ function dispatchStep(store: Store, run: WorkflowRun, { plan, taskId }: Step, pr
 /** The lane that the plan names, else the one of the fleet that suits the role best. */
 function vendorFor(store: Store, laneKey: string | undefined, role: CrewRole | undefined): VendorId {
   if (isVendorId(laneKey)) return laneKey;
-  const { counts } = getFleet(store);
-  const affinity = (vendor: VendorId) => (role && VENDOR_REGISTRY[vendor].roleAffinity[role]) || 0;
-  const [best] = vendorsWhere(({ id }) => Boolean(counts[id]) && (!role || vendorRoleCeiling(id).includes(role))).sort(
-    (a, b) => affinity(b) - affinity(a),
-  );
+  const seated = listSeatedVendors(store);
+  const [best] = role ? vendorsFor(role, seated) : seated;
   if (!best) throw new Refusal(409, "fleet.no_seat", "No agent of the fleet can do this step.");
   return best;
 }

@@ -1,5 +1,5 @@
 import type { workflowOperations } from "@zova/client/operations/workflows";
-import { writeGateTag } from "@zova/contracts/gates/gate-tag";
+import { parseGateTag, writeGateTag } from "@zova/contracts/gates/gate-tag";
 import type { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
 import { listOpen } from "../approvals/approvals.ts";
 import { decideApproval } from "../approvals/decide-approval.ts";
@@ -23,11 +23,24 @@ function gateOf({ id, proposal }: WorkflowRun) {
   return { action: "apply_workflow", runId: id, proposalHash: planHash(proposal) } as const;
 }
 
-/** The operator may decide on the plan itself: then the question about it is answered too. */
-function answerGate(store: Store, runId: string, status: "approved" | "rejected"): void {
+/** The operator may apply the plan itself: then the question about it is answered too. */
+function approveQuestion(store: Store, runId: string): void {
   const tag = writeGateTag(gateOf(getWorkflowRun(store, runId)));
   const gate = listOpen(store, "gate").find(({ gateTag }) => gateTag === tag);
-  if (gate) decideApproval(store, { approvalId: gate.id, status, surface: "workflow" });
+  if (gate) decideApproval(store, { approvalId: gate.id, status: "approved", surface: "workflow" });
+}
+
+/** Nobody has to decide on a plan that is given up, nor on its steps and what was to be added to it. */
+function rejectQuestions(store: Store, runId: string): void {
+  const steps = store.all<{ id: string }>("SELECT approval_id AS id FROM workflow_steps WHERE run_id = ?", [runId]);
+  const ofSteps = new Set(steps.map(({ id }) => id));
+  for (const { id: approvalId, gateTag } of listOpen(store, "gate")) {
+    const tag = gateTag === null ? null : parseGateTag(gateTag);
+    const isAboutRun = tag !== null && "runId" in tag && tag.runId === runId;
+    if (isAboutRun || ofSteps.has(approvalId)) {
+      decideApproval(store, { approvalId, status: "rejected", surface: "workflow" });
+    }
+  }
 }
 
 export const workflowHandlers: Handlers<keyof typeof workflowOperations> = {
@@ -45,17 +58,17 @@ export const workflowHandlers: Handlers<keyof typeof workflowOperations> = {
         approvalId: fileGate(store, { job, gate: gateOf(run), reason: proposal.summary.slice(0, 300) }).id,
       };
     }),
-  applyWorkflowRun: ({ store, input: { workflowRunId: runId, appliedBy = "agent" }, principal }) =>
+  applyWorkflowRun: ({ store, input: { workflowRunId: runId, appliedBy = "operator" } }) =>
     store.write(() => {
       const { status } = getWorkflowRun(store, runId);
       if (status !== "proposed") refuse(409, "workflow.status", `This workflow is ${status} already.`);
-      if (principal.kind === "operator") answerGate(store, runId, "approved");
+      approveQuestion(store, runId);
       applyWorkflow(store, { runId }, appliedBy);
       return { run: getWorkflowRun(store, runId) };
     }),
   updateWorkflowRun: ({ store, input: { workflowRunId: runId, status } }) =>
     store.write(() => {
-      if (status === "abandoned") answerGate(store, runId, "rejected");
+      if (status === "abandoned") rejectQuestions(store, runId);
       return { run: moveWorkflow(store, runId, status) };
     }),
   proposeAmendment: (call) =>

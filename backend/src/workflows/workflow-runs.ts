@@ -1,12 +1,12 @@
 import { canonicalJson } from "@zova/contracts/base/canonical-json";
 import type { WorkflowProposal, WorkflowProposalStep, WorkflowRunState } from "@zova/contracts/workflow/steps";
 import type { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
-import { createTask } from "../chats/tasks.ts";
+import { digestOf } from "../digest-of.ts";
 import { recordEvent } from "../events/events.ts";
-import { digestOf } from "../http/authenticate.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
+import { createTask } from "../tasks/tasks.ts";
 
 type RunRow = Omit<WorkflowRun, "proposal" | "startedAt"> & { proposal: string; startedAt: string | null };
 

@@ -1,7 +1,7 @@
 import type { WorkflowProposal } from "@zova/contracts/workflow/steps";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { z } from "zod";
-import { startTestWork, type TestWork } from "../runner-jobs/testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 import { advanceWorkflows } from "./advance-workflows.ts";
 
 let work: TestWork;
@@ -76,7 +76,8 @@ it("stops a plan at a no, and leaves an abandoned one alone", async () => {
       proposal: { summary: "One step", steps: [step("try", { ...(gate && { gate }) })] },
     });
   const gated = await propose("gate");
-  await orchestrator.applyWorkflowRun(gated.run.id);
+  await expect(orchestrator.applyWorkflowRun(gated.run.id), "its own plan").rejects.toMatchObject({ status: 403 });
+  await decide(gated.approvalId, "approved");
   advanceWorkflows(brain.store);
   const gate = (await brain.operator.listPendingApprovals()).find(({ reason }) => reason === "One step: Step try");
   await decide(gate!.id, "rejected");
@@ -91,8 +92,15 @@ it("stops a plan at a no, and leaves an abandoned one alone", async () => {
   await expect(brain.operator.updateWorkflowRun({ workflowRunId: run.id, status: "running" })).rejects.toMatchObject({
     code: "workflow.status",
   });
-  const third = await propose();
+  const third = await propose("gate");
   expect((await brain.operator.applyWorkflowRun(third.run.id, "human:desktop")).status).toBe("applied");
   expect((await brain.operator.getApproval(third.approvalId)).status).toBe("approved");
+  advanceWorkflows(brain.store);
+  await orchestrator.proposeAmendment(third.run.id, { steps: [step("more")] });
+  const waiting = async () =>
+    (await brain.operator.listPendingApprovals()).filter(({ status }) => status === "pending").length;
+  expect(await waiting()).toBe(2);
+  await brain.operator.updateWorkflowRun({ workflowRunId: third.run.id, status: "abandoned" });
+  expect(await waiting()).toBe(0);
   await finish(turnId);
 });

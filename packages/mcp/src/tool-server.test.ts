@@ -1,6 +1,6 @@
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { InMemoryTransport } from "@modelcontextprotocol/sdk/inMemory.js";
-import { startTestWork } from "@zova/backend/runner-jobs/testing";
+import { startTestWork } from "@zova/backend/testing/test-work";
 import { ZovaApiClient } from "@zova/client/api-client";
 import { expect, onTestFinished, test } from "vitest";
 import { createToolServer } from "./tool-server.ts";

@@ -1,4 +1,4 @@
-import { startTestWork } from "@zova/backend/runner-jobs/testing";
+import { startTestWork } from "@zova/backend/testing/test-work";
 import { expect, onTestFinished, test } from "vitest";
 import { fileJobTerminalGate, isWatchedWorkerJob } from "./ended-workers.ts";
 

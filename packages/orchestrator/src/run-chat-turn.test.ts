@@ -1,4 +1,4 @@
-import { startTestWork } from "@zova/backend/runner-jobs/testing";
+import { startTestWork } from "@zova/backend/testing/test-work";
 import type { ZovaApiClient } from "@zova/client/api-client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { runChatTurn } from "./run-chat-turn.ts";

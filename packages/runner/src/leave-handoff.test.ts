@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { startTestBrain } from "@zova/backend/testing";
+import { startTestBrain } from "@zova/backend/testing/test-brain";
 import { classifyHandoffPacket } from "@zova/client/handoff-packet";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startTestRunner } from "./testing/test-runner.ts";

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
 import type { ModelTurn } from "@zova/adapters/testing/model-service";
-import { startTestBrain } from "@zova/backend/testing";
+import { startTestBrain } from "@zova/backend/testing/test-brain";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";

@@ -2,6 +2,7 @@ import { ApprovalGrant, ApprovalGrantDuration } from "@zova/contracts/approvals/
 import { ApprovalReceipt } from "@zova/contracts/approvals/approval-receipt";
 import { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import { z } from "zod";
+import { waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const approvals = z.strictObject({ approvals: z.array(ApprovalRecord) });
@@ -38,7 +39,7 @@ export const approvalOperations = {
     input: z.strictObject({
       approvalId: z.string(),
       /** Wait this long for the decision. */
-      waitMs: z.int().min(0).max(25_000).default(0),
+      waitMs,
     }),
     answer: z.strictObject({ approval: ApprovalRecord }),
   }),

@@ -1,5 +1,6 @@
 import { RunnerHeartbeat } from "@zova/contracts/runtime/runner-heartbeat";
 import { z } from "zod";
+import { Done } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const brainOperations = {
@@ -44,6 +45,6 @@ export const brainOperations = {
     access: "operator",
     args: ["surface"],
     input: z.strictObject({ surface: z.string().min(1).max(100) }),
-    answer: z.strictObject({ ok: z.literal(true) }),
+    answer: Done,
   }),
 };

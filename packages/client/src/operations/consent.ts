@@ -1,9 +1,8 @@
 import { ConsentAllStatus } from "@zova/contracts/consent/consent-all";
 import { StandingConsent } from "@zova/contracts/consent/standing-consent";
 import { z } from "zod";
+import { Done } from "./forms.ts";
 import { operation } from "./operation.ts";
-
-const done = z.strictObject({ ok: z.literal(true) });
 
 export const consentOperations = {
   getStandingConsentStatus: operation({
@@ -33,7 +32,7 @@ export const consentOperations = {
     access: "operator",
     args: [],
     input: StandingConsent,
-    answer: done,
+    answer: Done,
   }),
   /** Without a filter all records go. */
   clearStandingConsent: operation({
@@ -42,6 +41,6 @@ export const consentOperations = {
     access: "operator",
     args: [],
     input: StandingConsent.pick({ scope: true, grantedBy: true }).partial(),
-    answer: done,
+    answer: Done,
   }),
 };

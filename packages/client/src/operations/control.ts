@@ -8,6 +8,7 @@ import { DispatchBudget } from "@zova/contracts/jobs/dispatch-budget";
 import { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { JobConsole } from "@zova/contracts/jobs/job-console";
 import { z } from "zod";
+import { requestId } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const jobId = z.string();
@@ -34,7 +35,7 @@ export const controlOperations = {
     key: "requestId",
     input: onJob.extend({
       message: z.string().trim().min(1).max(16_000),
-      requestId: z.string().min(1).max(200).optional(),
+      requestId,
     }),
     answer: z.strictObject({ ok: z.literal(true), intentId: z.string() }),
   }),

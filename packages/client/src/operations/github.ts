@@ -1,5 +1,6 @@
 import { GitHubCredential, GitHubStatus } from "@zova/contracts/github/github-credential";
 import { z } from "zod";
+import { Done } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const githubOperations = {
@@ -18,6 +19,6 @@ export const githubOperations = {
     access: "operator",
     args: [],
     input: GitHubCredential,
-    answer: z.strictObject({ ok: z.literal(true) }),
+    answer: Done,
   }),
 };

@@ -6,9 +6,8 @@ import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { HarnessConfig } from "@zova/contracts/workflow/harness";
 import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
+import { requestId, title, waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
-
-const requestId = z.string().min(1).max(200).optional();
 
 export const jobOperations = {
   /** Queues a job. An agent's becomes a child of its own job; a runner starts nothing but a chat's next turn. */
@@ -37,7 +36,7 @@ export const jobOperations = {
       sourceJobId: z.string(),
       brief: z.string().trim().min(1).max(16_000),
       vendor: VendorId,
-      title: z.string().trim().min(1).max(200).optional(),
+      title: title.optional(),
       requestId,
     }),
     answer: z.strictObject({ chat: Chat, task: Task, job: DispatchJob }),
@@ -77,7 +76,7 @@ export const jobOperations = {
     input: z.strictObject({
       jobId: z.string(),
       /** Wait this long for the job's end. */
-      waitMs: z.int().min(0).max(25_000).default(0),
+      waitMs,
     }),
     answer: z.strictObject({ job: DispatchJob }),
   }),

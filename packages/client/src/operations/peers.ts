@@ -18,9 +18,9 @@ import {
 } from "@zova/contracts/peer/message";
 import { PeerWaitCondition } from "@zova/contracts/work/live-agents";
 import { z } from "zod";
+import { requestId, waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
-const requestId = z.string().min(1).max(200).optional();
 const coordinates = z.array(ClaimCoordinate).min(1).max(64);
 
 /** How the agents of a chat work beside each other. Who sends and who claims is told by the token alone. */
@@ -111,7 +111,7 @@ export const peerOperations = {
     needs: "job",
     args: ["condition"],
     pick: "met",
-    input: z.strictObject({ condition: PeerWaitCondition, waitMs: z.int().min(0).max(25_000).default(0) }),
+    input: z.strictObject({ condition: PeerWaitCondition, waitMs }),
     answer: z.strictObject({ met: z.boolean() }),
   }),
   /** For 30 minutes, or until the job ends; claiming again renews. Only two agents that both edit are in conflict. */

@@ -1,9 +1,9 @@
 import { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import { z } from "zod";
+import { requestId, waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const jobId = z.string();
-const requestId = z.string().min(1).max(200).optional();
 const Allowed = z.strictObject({ allowed: z.literal(true) });
 
 /** How a runner asks whether an agent may make a tool call that its profile doesn't allow by itself. */
@@ -43,7 +43,7 @@ export const permissionOperations = {
       /** The approval's own, which only the one who asked got. */
       requestNonce: z.string(),
       /** Wait this long for the decision. */
-      waitMs: z.int().min(0).max(25_000).default(0),
+      waitMs,
       requestId,
     }),
     answer: z.discriminatedUnion("allowed", [

@@ -1,11 +1,11 @@
 import { QuestionAsk, QuestionWithdrawal, StructuredAnswerSubmit } from "@zova/contracts/questions/question-ask";
 import { QuestionAudience, StoredQuestion, StructuredQuestionRecord } from "@zova/contracts/questions/question-record";
 import { z } from "zod";
+import { requestId, waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const questionId = z.string();
 const question = z.strictObject({ question: StoredQuestion });
-const requestId = z.string().min(1).max(200).optional();
 
 /** An answer is information for the agent that asked; it never permits anything. */
 export const questionOperations = {
@@ -52,7 +52,7 @@ export const questionOperations = {
     input: z.strictObject({
       questionId,
       /** Wait this long for a next answer. */
-      waitMs: z.int().min(0).max(25_000).default(0),
+      waitMs,
     }),
     answer: question,
   }),

@@ -10,6 +10,7 @@ import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { LoopIteration } from "@zova/contracts/workflow/loop";
 import { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { z } from "zod";
+import { Done } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const jobId = z.string();
@@ -59,7 +60,7 @@ export const runnerJobOperations = {
     args: ["jobId"],
     bodyLimit: batchLimit,
     input: z.strictObject({ jobId, batch: z.int().positive(), chunks: z.array(RunnerChunk).min(1).max(200) }),
-    answer: z.strictObject({ ok: z.literal(true) }),
+    answer: Done,
   }),
   /** Frames are numbered by the runner from 1; what it had to leave out leaves a gap. */
   appendTerminalFrames: operation({
@@ -70,7 +71,7 @@ export const runnerJobOperations = {
     args: ["jobId"],
     bodyLimit: batchLimit,
     input: z.strictObject({ jobId, frames: z.array(ConsoleFrame).min(1).max(128) }),
-    answer: z.strictObject({ ok: z.literal(true) }),
+    answer: Done,
   }),
   reportJobProgress: operation({
     method: "PATCH",

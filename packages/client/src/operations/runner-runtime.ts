@@ -8,6 +8,7 @@ import {
   RunnerRuntimeState,
 } from "@zova/contracts/runtime/runner-broker";
 import { z } from "zod";
+import { Done } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const RUNNER_RUNTIME_LIMITS = Object.freeze({
@@ -19,7 +20,6 @@ export const RUNNER_RUNTIME_LIMITS = Object.freeze({
 });
 
 const bodyLimit = RUNNER_RUNTIME_LIMITS.bodyBytes;
-const Done = z.strictObject({ ok: z.literal(true) });
 
 /** Where the brain keeps track of the runners: which one may work, which lives on alone, which has to end. */
 export const runnerRuntimeOperations = {

@@ -2,6 +2,7 @@ import { BRIEF_MAX } from "@zova/contracts/jobs/dispatch-input";
 import { Schedule, ScheduleClaim, ScheduleRule } from "@zova/contracts/schedules/schedule";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { z } from "zod";
+import { Done, requestId, title } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const scheduleOperations = {
@@ -23,7 +24,7 @@ export const scheduleOperations = {
     key: "requestId",
     pick: "schedule",
     input: z.strictObject({
-      title: z.string().trim().min(1).max(200),
+      title,
       /** What the orchestrator is told each time. */
       objective: z.string().trim().min(1).max(BRIEF_MAX),
       workspacePath: z.string().min(1),
@@ -33,7 +34,7 @@ export const scheduleOperations = {
       rule: ScheduleRule,
       maxWallMs: z.int().min(60_000).max(14_400_000).default(3_600_000),
       maxDescendantWallMs: z.int().min(60_000).max(14_400_000).default(9_600_000),
-      requestId: z.string().min(1).max(200).optional(),
+      requestId,
     }),
     answer: z.strictObject({ schedule: Schedule }),
   }),
@@ -61,7 +62,7 @@ export const scheduleOperations = {
       rootJobId: z.string().optional(),
       error: z.string().max(4000).optional(),
     }),
-    answer: z.strictObject({ ok: z.literal(true) }),
+    answer: Done,
   }),
   /** Hands the oldest due occurrence to one caller; null when nothing is due. */
   claimDueSchedule: operation({

@@ -1,5 +1,6 @@
 import { StreamChunk, StreamChunkKind } from "@zova/contracts/chat/stream-chunk";
 import { z } from "zod";
+import { waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const streamOperations = {
@@ -19,7 +20,7 @@ export const streamOperations = {
         /** The newest chunks instead of the first ones. */
         latest: z.boolean().default(false),
         /** Wait this long for a first chunk when there is none. */
-        waitMs: z.int().min(0).max(25_000).default(0),
+        waitMs,
       })
       .refine(
         (input) => (input.taskId === undefined) !== (input.runId === undefined),

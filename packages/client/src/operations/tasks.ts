@@ -6,6 +6,7 @@ import { MemoryNote } from "@zova/contracts/memory/memory-note";
 import { HandoffPacket, PredecessorContextDocument } from "@zova/contracts/work/handoff";
 import { HandoffRecord } from "@zova/contracts/work/handoff-record";
 import { z } from "zod";
+import { requestId, title } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const taskId = z.string();
@@ -16,8 +17,35 @@ const TaskDetail = Task.extend({
   jobs: z.array(DispatchJob),
 });
 
-/** One task with what was done on it, and what one agent leaves to the next. */
+/** Tasks with what was done on them, and what one agent leaves to the next. */
 export const taskOperations = {
+  createTask: operation({
+    method: "POST",
+    path: "/api/tasks",
+    access: "either",
+    needs: "coordinator",
+    args: [],
+    key: "requestId",
+    input: z.strictObject({
+      title,
+      chatId: z.string().optional(),
+      workspacePath: z.string().min(1).optional(),
+      /** A label, such as "quickstart"; never an authority. */
+      createdBy: z.string().min(1).max(100).optional(),
+      requestId,
+    }),
+    answer: Task,
+  }),
+  /** Newest activity first, at most 1000; when some must be left out, they are those of archived chats. */
+  listTasks: operation({
+    method: "GET",
+    path: "/api/tasks",
+    access: "either",
+    args: [],
+    pick: "tasks",
+    input: z.strictObject({ chatId: z.string().optional() }),
+    answer: z.strictObject({ tasks: z.array(Task) }),
+  }),
   getTaskDetail: operation({
     method: "GET",
     path: "/api/tasks/:taskId",
@@ -62,7 +90,7 @@ export const taskOperations = {
     input: z.strictObject({
       jobId: z.string(),
       packet: HandoffPacket,
-      requestId: z.string().min(1).max(200).optional(),
+      requestId,
     }),
     answer: z.strictObject({ id: z.string() }),
   }),

@@ -2,10 +2,10 @@ import { WorkflowAmendment, WorkflowAmendmentRequest } from "@zova/contracts/wor
 import { WorkflowProposal } from "@zova/contracts/workflow/steps";
 import { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
 import { z } from "zod";
+import { requestId } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 const workflowRunId = z.string();
-const requestId = z.string().min(1).max(200).optional();
 const run = z.strictObject({ run: WorkflowRun });
 
 export const workflowOperations = {
@@ -46,8 +46,7 @@ export const workflowOperations = {
   applyWorkflowRun: operation({
     method: "POST",
     path: "/api/workflows/:workflowRunId/apply",
-    access: "either",
-    needs: "direct",
+    access: "operator",
     args: ["workflowRunId", "appliedBy"],
     pick: "run",
     input: z.strictObject({ workflowRunId, appliedBy: z.string().min(1).max(100).optional() }),

@@ -12,7 +12,7 @@ export async function waitForControl({
   signal,
 }: Call<"waitForControl">): Promise<ControlWaitResult> {
   const startedAt = performance.now();
-  if (cursor === workCursor(store)) await store.wait([WORK], waitMs, signal);
+  if (cursor === workCursor(store)) await store.wait(WORK, waitMs, signal);
   const now = workCursor(store);
   const jobs = readJobs(store, jobIds, hostOf(principal));
   const known = new Set(jobs.map(({ jobId }) => jobId));

@@ -2,7 +2,7 @@ import type { ZovaApiClient } from "@zova/client/api-client";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobReport } from "@zova/contracts/jobs/job-report";
-import { startTestBrain, type TestBrain } from "../testing.ts";
+import { startTestBrain, type TestBrain } from "./test-brain.ts";
 
 export interface TestWork {
   brain: TestBrain;

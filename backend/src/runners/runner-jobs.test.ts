@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { settleJobs } from "../scheduler/settle-jobs.ts";
-import { startTestWork, type TestWork } from "./testing.ts";
+import { startTestWork, type TestWork } from "../testing/test-work.ts";
 
 let work: TestWork;
 /** Moves as the tests want it. */

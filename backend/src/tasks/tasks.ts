@@ -1,10 +1,10 @@
 import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
 import type { Task } from "@zova/contracts/chat/task";
+import { getOpenChat } from "../chats/chats.ts";
+import { existingFolder } from "../chats/existing-folder.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
-import { getOpenChat } from "./chats.ts";
-import { existingFolder } from "./existing-folder.ts";
 
 const columns = "id, chat_id AS chatId, title, status, last_activity_at AS lastActivityAt";
 

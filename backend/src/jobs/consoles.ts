@@ -1,6 +1,6 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { ConsoleFrame, JobConsole } from "@zova/contracts/jobs/job-console";
-import { onJobEnded } from "../jobs/end-job.ts";
+import { onJobEnded } from "./end-job.ts";
 
 // What running jobs' terminals show. It is worth watching, not keeping, so it lives in memory only.
 

@@ -3,15 +3,15 @@ import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
 import { readConversation } from "../chats/conversation.ts";
+import { digestOf } from "../digest-of.ts";
 import { recordEvent } from "../events/events.ts";
-import { digestOf } from "../http/authenticate.ts";
 import { needsSeat } from "../jobs/dispatch-rules.ts";
 import { getHarness } from "../jobs/harnesses.ts";
 import { deadlineOf, getJob } from "../jobs/jobs.ts";
 import { loopConfigOf } from "../jobs/loop-runs.ts";
-import { getLaneProfile } from "../lanes/lane-profiles.ts";
 import type { Store } from "../storage/store.ts";
 import { findHandoff } from "../tasks/handoffs.ts";
+import { getLaneProfile } from "../vendors/lane-profiles.ts";
 
 interface Claim {
   vendors: readonly VendorId[];
