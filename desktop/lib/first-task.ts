@@ -1,5 +1,6 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import { classifyVendorFailure, pickQuickstartVendor, seedQuickstartTask } from "@zova/client/quickstart";
+import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import type { FirstTaskResult } from "../shared/requests.ts";
@@ -32,6 +33,7 @@ export async function runFirstTask(client: ZovaApiClient, workspacePath: string 
     if (!seeding.ok) return { ok: false, reason: "no-vendor-ready" };
     const { id: jobId, taskId } = seeding.job;
     const job = await waitForFirstTaskCompletion(client, jobId);
+    await tellAnswer(client, chatId, job);
     const memoryId = await rememberFirstTask(client, job);
     const completedAt = job.endedAt ?? new Date().toISOString();
     return { ok: true, chatId, taskId, jobId, memoryId, vendor, workspacePath, completedAt };
@@ -60,6 +62,14 @@ async function waitForFirstTaskCompletion(client: ZovaApiClient, jobId: string):
     }
   }
   throw new Error("first task is still running; open the activity log and retry onboarding");
+}
+
+/** The newcomer reads the answer in the chat, which has no orchestrator yet to tell it. */
+async function tellAnswer(client: ZovaApiClient, chatId: string, { id, result }: DispatchJob): Promise<void> {
+  const content = result?.trim();
+  if (!content) return;
+  const claimKey = `first-task:${id}`;
+  await client.claimStreamChunk({ taskId: chatId, laneId: CHAT_LANE, claimKey, kind: "output.message", content });
 }
 
 /** The agent may have noted something itself. */

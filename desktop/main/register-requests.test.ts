@@ -322,6 +322,8 @@ describe.runIf(built)("with a brain", () => {
     await runner.finishDispatchJob(job.id, { status: "done", result: "A parser." });
     const result = await running;
     expect(result).toMatchObject({ ok: true, jobId: job.id, vendor: "codex" });
+    const answer = { kind: "output.message", content: "A parser." };
+    expect(await client.listStreamChunks({ taskId: job.chatId! })).toMatchObject([answer]);
     const [note] = await client.recallRelatedToTask(job.taskId);
     expect(note).toMatchObject({ text: "ZOVA quickstart completed on Codex. A parser.", trust: "low" });
 

@@ -1,6 +1,6 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { ApprovalDialog } from "../decisions/approval-dialog.tsx";
-import { chatOfApproval } from "../decisions/waiting-decisions.ts";
+import { chatOfDecision } from "../decisions/waiting-decisions.ts";
 import { decide } from "./decision-actions.ts";
 import { useApp } from "./use-app.ts";
 
@@ -9,7 +9,7 @@ export function ApprovalHost({ approvalId, desktop }: { approvalId: string; desk
   const app = useApp();
   const approval = desktop.approvals.find(({ id }) => id === approvalId);
   if (!approval) return null;
-  const chatId = chatOfApproval(desktop, approval);
+  const chatId = chatOfDecision(desktop, approval);
   return (
     <ApprovalDialog
       approval={approval}

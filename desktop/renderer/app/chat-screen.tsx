@@ -1,4 +1,3 @@
-import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { goalOf } from "@zova/contracts/jobs/goal-of";
@@ -6,11 +5,12 @@ import { useMemo } from "react";
 import { ChatView } from "../chat/chat-view.tsx";
 import { deriveMissionTurnState } from "../chat/mission-turn-state.ts";
 import { Button } from "../controls/button.tsx";
-import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
+import { decisionsOfChat, type WaitingDecisions } from "../decisions/waiting-decisions.ts";
 import { jobActivity } from "../jobs/job-activity.ts";
 import { capVisibleSubagentTabs } from "../workspace/subagent-tabs.ts";
 import { conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
+import { DecisionLine } from "./decision-line.tsx";
 import { openJob } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { continueOrchestration, sendMessage, settleLiveLines, steerTurn, stopTurn } from "./turn-actions.ts";
@@ -30,7 +30,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const online = useAppState((state) => state.desktop?.online === true);
   const allJobs = useAppState((state) => state.desktop?.dispatchJobs ?? NO_JOBS);
   const jobTabs = useAppState((state) => state.jobTabs);
-  const approvals = useWaitingApprovals(chat.id);
+  const decisions = useWaitingDecisions(chat.id);
 
   const jobs = useMemo(() => allJobs.filter((job) => job.chatId === chat.id), [allJobs, chat.id]);
   const turn = useMemo(() => deriveMissionTurnState(jobs, conversation.sending), [jobs, conversation.sending]);
@@ -50,6 +50,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
 
   return (
     <>
+      <DecisionLine {...decisions} />
       {failedTurn && (
         <p className="system-line" role="status">
           Last mission turn {turn.latestRoot?.status}. Review its activity, then send a new follow-up when you are
@@ -74,7 +75,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
         turnActivity={online ? (loop.activity ?? (root && turnActivity(root))) : "Waiting for ZOVA's local service"}
         missionBudget={budget}
         {...loop.controls}
-        approvals={approvals}
+        approvals={decisions.approvals}
         subagents={subagents}
         onOpenSubagent={(jobId) => openJob(app, jobId)}
         onSend={(text) => sendMessage(app, chat.id, text)}
@@ -88,9 +89,11 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   );
 }
 
-function useWaitingApprovals(chatId: string): readonly ApprovalRecord[] {
+const NOTHING_WAITS: WaitingDecisions = { approvals: [], questions: [] };
+
+function useWaitingDecisions(chatId: string): WaitingDecisions {
   const desktop = useAppState((state) => state.desktop);
-  return useMemo(() => (desktop ? approvalsOfChat(desktop, chatId) : []), [desktop, chatId]);
+  return useMemo(() => (desktop ? decisionsOfChat(desktop, chatId) : NOTHING_WAITS), [desktop, chatId]);
 }
 
 function turnActivity(root: DispatchJob): string {

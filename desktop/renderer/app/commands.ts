@@ -1,5 +1,5 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
-import { approvalsOfChat } from "../decisions/waiting-decisions.ts";
+import { decisionsOfChat } from "../decisions/waiting-decisions.ts";
 import { isActiveJob } from "../jobs/job-status.ts";
 import type { PaletteCommand } from "../navigation/command-palette.tsx";
 import { railPaletteCommands } from "../navigation/rail-palette-commands.ts";
@@ -19,7 +19,7 @@ export function paletteCommands(app: App, theme: DeskThemeState): PaletteCommand
   const consent = desktop?.consentAll?.enabled === true;
   const works = chat && desktop?.dispatchJobs.some((job) => job.chatId === chat.id && isActiveJob(job));
   return [
-    ...approvalCommands(app, desktop?.online ? approvalsOfChat(desktop, state.chatId) : []),
+    ...approvalCommands(app, desktop?.online ? decisionsOfChat(desktop, state.chatId).approvals : []),
     { id: "newchat", label: "New chat", run: () => void startChat(app) },
     ...railPaletteCommands((target) => navigate(app, target), { hasChat: chat !== null, graphReady: false }),
     {

@@ -1,7 +1,7 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { StructuredAnswer } from "../../shared/requests.ts";
 import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
-import { chatOfApproval } from "../decisions/waiting-decisions.ts";
+import { chatOfDecision } from "../decisions/waiting-decisions.ts";
 import type { App } from "./create-app.ts";
 import { reasonOf, showNotice } from "./notices.ts";
 
@@ -11,7 +11,7 @@ export function reviewApproval(app: App, approvalId: string): void {
   const approval = desktop?.approvals.find(({ id }) => id === approvalId);
   if (!desktop || !approval) return;
   // An open panel stays, so that a list of decisions can be worked through.
-  app.state.set({ chatId: chatOfApproval(desktop, approval) ?? chatId, focusedApprovalId: approvalId });
+  app.state.set({ chatId: chatOfDecision(desktop, approval) ?? chatId, focusedApprovalId: approvalId });
 }
 
 export type Decision = "approved" | "rejected";

@@ -27,6 +27,15 @@ describe("the fold", () => {
       [chunk(1, "output", "a"), chunk(2, "activity", "Bash started"), chunk(3, "output", "b")],
       ["assistant: a", "status: Bash started", "assistant: b"],
     ],
+    [
+      "tells what was got ready for a worker",
+      [
+        chunk(1, "checkout.stage", '{"stage":"Its own copy","index":1,"total":1,"status":"started"}'),
+        chunk(2, "checkout.stage", '{"stage":"Its own copy","index":1,"total":1,"status":"done"}'),
+        chunk(3, "checkout.stage", "broken"),
+      ],
+      ["status: Its own copy"],
+    ],
     ["joins reasoning too", [chunk(1, "output", "a"), chunk(2, "reasoning", "b")], ["assistant: ab"]],
     ["goes by number", [chunk(2, "output", "lo"), chunk(1, "output", "Hel")], ["assistant: Hello"]],
   ])("%s", (_, chunks, messages) => {

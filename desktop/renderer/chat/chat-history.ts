@@ -1,4 +1,5 @@
 import type { StreamChunk, ToolCallDetail } from "@zova/contracts/chat/stream-chunk";
+import { CheckoutStageProgress } from "@zova/contracts/jobs/checkout-stage";
 
 /** Marks the operator's own messages in a chat's stream. */
 export const USER_PREFIX = "[you] ";
@@ -51,9 +52,24 @@ export function chunkToMessage(chunk: StreamChunk): ChatMessage | null {
   if (chunk.kind === "user.message" && chunk.laneId === OPERATOR_LANE && content.startsWith(USER_PREFIX)) {
     return { role: "user", text: content.slice(USER_PREFIX.length), ...origin };
   }
+  if (chunk.kind === "checkout.stage") {
+    const text = checkoutLine(content);
+    return text ? { role: "status", text, ...origin } : null;
+  }
   if (!isStatus(chunk)) return { role: "assistant", text: content, ...origin };
   const detail = messageDetail(chunk.detail);
   return { role: "status", text: content, ...origin, ...(detail && { detail }) };
+}
+
+/** What was got ready for a worker. That it began says nothing that its end won't say. */
+function checkoutLine(content: string): string | null {
+  try {
+    const { stage, status, tail = "" } = CheckoutStageProgress.parse(JSON.parse(content));
+    if (status === "started") return null;
+    return status === "done" ? stage : `✗ ${stage} ${tail}`.trim();
+  } catch {
+    return null;
+  }
 }
 
 export function messageDetail(detail: ToolCallDetail | undefined): ToolCallDetail | undefined {

@@ -58,6 +58,7 @@ const MILESTONES = new Map([
   ["task.progress", "Progress"],
   ["approval.requested", "Approval requested"],
   ["approval.resolved", "Approval resolved"],
+  ["question.asked", "Question asked"],
   ["gate.opened", "Gate opened"],
   ["gate.closed", "Gate closed"],
   ["continuation", "Continued"],

@@ -29,6 +29,7 @@ export function QuestionCard({ question, online, onAnswer, onAnswerSet }: Questi
             <MemberQuestion
               key={member.id}
               member={member}
+              heading={member.prompt === subject ? undefined : member.prompt}
               online={online}
               onAnswer={(answer) =>
                 onAnswerSet({
@@ -54,15 +55,17 @@ export function QuestionCard({ question, online, onAnswer, onAnswerSet }: Questi
 
 interface MemberProps {
   member: StructuredQuestionRecord["questions"][number];
+  /** Absent where the card's own title asks already. */
+  heading?: string | undefined;
   online: boolean;
   onAnswer: (answer: { optionId: string } | { otherText: string }) => Promise<void>;
 }
 
-function MemberQuestion({ member, online, onAnswer }: MemberProps) {
+function MemberQuestion({ member, heading, online, onAnswer }: MemberProps) {
   const { answering, fault, run } = useAnswer();
   return (
-    <fieldset className="question-member" disabled={!online || answering}>
-      <legend>{member.prompt}</legend>
+    <fieldset className="question-member" aria-label={member.prompt} disabled={!online || answering}>
+      {heading && <legend>{heading}</legend>}
       <div className="question-options">
         {member.options.map((option) => (
           <Button

@@ -24,15 +24,19 @@ export function waitingDecisions({
 }
 
 /** The chat whose agents asked. */
-export function chatOfApproval(
+export function chatOfDecision(
   { dispatchJobs, chats }: Pick<DesktopState, "dispatchJobs" | "chats">,
-  { chatId, jobId, taskId }: ApprovalRecord,
+  { chatId, jobId, taskId }: { chatId?: string | null; jobId?: string | null; taskId: string },
 ): string | undefined {
   return (
     chatId ?? dispatchJobs.find((job) => job.id === jobId)?.chatId ?? chats.find((chat) => chat.taskId === taskId)?.id
   );
 }
 
-export function approvalsOfChat(desktop: DesktopState, chatId: string | null): readonly ApprovalRecord[] {
-  return waitingDecisions(desktop).approvals.filter((approval) => chatOfApproval(desktop, approval) === chatId);
+export function decisionsOfChat(desktop: DesktopState, chatId: string | null): WaitingDecisions {
+  const { approvals, questions } = waitingDecisions(desktop);
+  return {
+    approvals: approvals.filter((approval) => chatOfDecision(desktop, approval) === chatId),
+    questions: questions.filter((question) => chatOfDecision(desktop, question) === chatId),
+  };
 }

@@ -9,7 +9,7 @@ const questionId = z.string();
 export const questionTools = {
   question_ask: tool({
     description:
-      "Asks for a decision that you can't make yourself. Then wait with question_status. Say in the text what you would do without an answer.",
+      "Asks for a decision that you can't make yourself. Then wait with question_status: the question ends with your turn. Say in the text what you would do without an answer.",
     input: z.strictObject({
       subject: z.string().trim().min(1).max(120).describe("The question in one line."),
       body: z.string().trim().min(1).max(2000).describe("What one must know to answer it."),
