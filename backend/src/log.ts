@@ -8,8 +8,7 @@ let print = (line: string): void => void process.stdout.write(line);
 
 /** One JSON object a line on the standard output. */
 export function log(level: keyof typeof levels, message: string): void {
-  let msg = redact(message);
-  for (const secret of secrets) msg = msg.replaceAll(secret, "[redacted]");
+  const msg = redact(message, secrets);
   print(`${JSON.stringify({ level: levels[level], time: Date.now(), pid: process.pid, hostname: host, msg, v: 1 })}\n`);
 }
 

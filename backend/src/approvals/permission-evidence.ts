@@ -1,6 +1,6 @@
 import type { ApprovalEvidence } from "@zova/contracts/approvals/approval-evidence";
 import { canonicalJson } from "@zova/contracts/base/canonical-json";
-import { redact } from "@zova/core/redact";
+import { REDACTED, redact } from "@zova/core/redact";
 import { digestOf } from "../digest-of.ts";
 import { refuse } from "../http/refusal.ts";
 import { type ActionClass, actionOf, isPathMember, type ToolCall } from "./tool-action.ts";
@@ -59,7 +59,7 @@ function withoutMiddle(text: string): string {
  */
 export function withSecretsMasked(text: string): string {
   const masked = redact(text);
-  const pieces = masked.split("[redacted]");
+  const pieces = masked.split(REDACTED);
   const last = pieces.pop() ?? "";
   let position = 0;
   for (const [index, piece] of pieces.entries()) {

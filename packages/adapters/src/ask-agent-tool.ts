@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { createInterface } from "node:readline";
-import { familyOf, signalFamily } from "@zova/core/process-family";
+import { killFamily } from "@zova/core/process-family";
 
 const PATIENCE_MS = 10_000;
 
@@ -17,12 +17,8 @@ export async function askAgentTool<Answer>(
   { file, args, env, records }: ToolQuestion,
   answerIn: (line: string) => Answer | undefined,
 ): Promise<Answer | undefined> {
-  const child = spawn(file, args, {
-    env,
-    stdio: ["pipe", "pipe", "ignore"],
-    timeout: PATIENCE_MS,
-    killSignal: "SIGKILL",
-  });
+  const child = spawn(file, args, { env, stdio: ["pipe", "pipe", "ignore"] });
+  const patience = setTimeout(() => killFamily(child.pid), PATIENCE_MS);
   child.on("error", () => {});
   child.stdin.on("error", () => {});
   if (records) child.stdin.write(records.map((record) => `${JSON.stringify(record)}\n`).join(""));
@@ -34,7 +30,7 @@ export async function askAgentTool<Answer>(
     }
     return undefined;
   } finally {
-    // Some tools are a small program that starts the real one.
-    if (child.pid !== undefined) signalFamily(familyOf(child.pid), "SIGKILL");
+    clearTimeout(patience);
+    killFamily(child.pid);
   }
 }

@@ -48,9 +48,9 @@ export function sessionToResume({ resumeSessionId }: AgentJob): string | undefin
   return resumeSessionId;
 }
 
-/** The profile's own arguments without those that would widen what the agent may do. */
-export function extraArgsOf({ vendor, profile }: AgentJob): string[] {
-  const widening = VENDOR_REGISTRY[vendor].execution.guards.wideningFlags;
+/** The profile's own arguments without those that would widen what the agent may do, and without the named ones. */
+export function extraArgsOf({ vendor, profile }: AgentJob, without: readonly string[] = []): string[] {
+  const widening = [...VENDOR_REGISTRY[vendor].execution.guards.wideningFlags, ...without];
   const kept: string[] = [];
   let dropsValue = false;
   for (const arg of sanitizeGuardedArgs(profile.extraArgs, { interactive: true }).args) {

@@ -1,7 +1,14 @@
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { type FamilyMember, familyOf, isRunning, signalFamily, startTimeOf } from "@zova/core/process-family";
+import {
+  type FamilyMember,
+  familyOf,
+  isRunning,
+  killFamily,
+  signalFamily,
+  startTimeOf,
+} from "@zova/core/process-family";
 import { z } from "zod";
 
 const PtyChild = z.object({
@@ -60,10 +67,6 @@ async function allGone(family: readonly FamilyMember[], patienceMs: number): Pro
 
 function merge(some: readonly FamilyMember[], more: readonly FamilyMember[]): FamilyMember[] {
   return [...new Map([...some, ...more].map((member) => [member.pid, member])).values()];
-}
-
-function killFamily(pid: number, mark: string | undefined): void {
-  signalFamily(familyOf(pid, mark), "SIGKILL");
 }
 
 function registryPath(): string | undefined {

@@ -1,9 +1,6 @@
+import { parseJson } from "@zova/client/parse-json";
+
 /** A tool may print other things between its records. */
 export function readJsonLine(line: string): object | undefined {
-  if (!line.startsWith("{")) return undefined;
-  try {
-    return JSON.parse(line);
-  } catch {
-    return undefined;
-  }
+  return line.startsWith("{") ? (parseJson(line) as object | undefined) : undefined;
 }

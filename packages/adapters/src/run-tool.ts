@@ -1,4 +1,7 @@
 import { execFile } from "node:child_process";
+import { killFamily } from "@zova/core/process-family";
+
+const PATIENCE_MS = 8000;
 
 export interface ToolOutput {
   /** Null when the time ran out. */
@@ -13,12 +16,13 @@ export function runTool(
   env: NodeJS.ProcessEnv,
 ): Promise<ToolOutput | undefined> {
   return new Promise((resolve) => {
-    const options = { env, timeout: 8000, killSignal: "SIGKILL", maxBuffer: 64 * 1024 } as const;
-    const child = execFile(file, args, options, (error, stdout, stderr) => {
+    const child = execFile(file, args, { env, maxBuffer: 64 * 1024 }, (error, stdout, stderr) => {
+      clearTimeout(patience);
       if (error?.code === "ENOENT" || error?.code === "EACCES") return resolve(undefined);
       const exitCode = error ? (typeof error.code === "number" ? error.code : null) : 0;
       resolve({ exitCode, text: `${stdout}\n${stderr}`.trim() });
     });
+    const patience = setTimeout(() => killFamily(child.pid), PATIENCE_MS);
     child.stdin?.end();
   });
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { messageOf } from "@zova/client/message-of";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { AgentJob, AgentOutcome, AgentPermissionAnswer, AgentRecord, StartAgentSession } from "./agent-session.ts";
 import type { ToolEvent, TurnFailure } from "./conversation.ts";
@@ -138,5 +139,3 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
 function refusedByError(error: unknown): AgentPermissionAnswer {
   return { allow: false, message: `The question couldn't be asked: ${messageOf(error)}` };
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

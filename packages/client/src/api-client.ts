@@ -2,6 +2,7 @@ import { ZovaApiHttpError } from "./api-error.ts";
 import { isLoopbackApiBase } from "./loopback.ts";
 import type { Operation } from "./operations/operation.ts";
 import { operations, type ZovaApi } from "./operations.ts";
+import { parseJson } from "./parse-json.ts";
 
 export interface Coordinates {
   baseUrl: string;
@@ -109,12 +110,4 @@ function timeoutOf(row: Operation, input: Record<string, unknown>): number {
 
 function isRepeatable(row: Operation): boolean {
   return row.method === "GET" || row.key !== undefined;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

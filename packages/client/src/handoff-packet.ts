@@ -1,4 +1,5 @@
 import { HandoffPacket } from "@zova/contracts/work/handoff";
+import { parseJson } from "./parse-json.ts";
 
 export type HandoffContract = "typed" | "typed_degraded" | "packet_parse_failed" | "prose_only";
 
@@ -12,12 +13,4 @@ export function classifyHandoffPacket(packetJson: unknown): { contract: HandoffC
 
 export function handoffContractIsDegraded(contract: HandoffContract): boolean {
   return contract === "typed_degraded" || contract === "packet_parse_failed";
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

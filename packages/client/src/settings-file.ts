@@ -11,6 +11,8 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { isPlainObject } from "@zova/contracts/base/canonical-json";
+import { parseJson } from "./parse-json.ts";
 
 const LOCK_WAIT_MS = 250;
 const LOCK_RETRY_MS = 5;
@@ -115,12 +117,8 @@ function replaceFile(dataDir: string, fields: SettingsFields): void {
 }
 
 function parsedRecord(text: string): SettingsFields | undefined {
-  try {
-    const value = JSON.parse(text);
-    return typeof value === "object" && value !== null && !Array.isArray(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = parseJson(text);
+  return isPlainObject(value) ? value : undefined;
 }
 
 function entryExists(path: string): boolean {

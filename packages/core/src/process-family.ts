@@ -43,6 +43,11 @@ export function signalFamily(members: readonly FamilyMember[], signal: NodeJS.Si
   }
 }
 
+/** At once. Taken by the process that began it: some tools are a small program that starts the real one. */
+export function killFamily(pid: number | undefined, mark?: string): void {
+  if (pid !== undefined) signalFamily(familyOf(pid, mark), "SIGKILL");
+}
+
 export function startTimeOf(pid: number): string | undefined {
   try {
     if (process.platform === "linux") return readStat(pid)?.started;

@@ -1,4 +1,5 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
+import { messageOf } from "@zova/client/message-of";
 import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isBudgetExhausted, isUncertainTerminalOutcome } from "@zova/contracts/jobs/terminal-outcome";
@@ -55,7 +56,7 @@ async function reconcile(job: DispatchJob, chatId: string, host: ReconcileHost):
   });
   if (!claimed) return "already-reported";
   const outcome = await goOn(job, chatId, host).catch((error: unknown) => {
-    host.onError(chatId, error instanceof Error ? error.message : String(error));
+    host.onError(chatId, messageOf(error));
     return "offered" as const;
   });
   if (outcome === "offered" || outcome === "halted") host.showAffordance?.(chatId, job.id);

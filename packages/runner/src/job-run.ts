@@ -1,7 +1,9 @@
 import type { ZovaApiClient } from "@zova/client";
+import { messageOf } from "@zova/client/message-of";
 import { untilAnswered } from "@zova/client/until-answered";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobReport } from "@zova/contracts/jobs/job-report";
+import { redact } from "@zova/core/redact";
 import { createJournal } from "./job-journal.ts";
 import { runAgent } from "./run-agent.ts";
 
@@ -13,8 +15,8 @@ export interface JobHost {
   /** The runner's; an agent gets only what it needs of it. */
   env: NodeJS.ProcessEnv;
   refreshCodeGraph: ((workspacePath: string) => Promise<void>) | undefined;
-  /** Takes the secrets out of what an agent says. */
-  clean(text: string): string;
+  /** The runner's own, which no agent may let out. */
+  secrets(): string[];
   output(line: string): void;
   /** Given when nothing can wait for the brain any more. */
   givenUp: AbortSignal;
@@ -50,7 +52,7 @@ async function carryOut(assignment: JobAssignment, host: JobHost, stopping: Abor
   const { client, output } = host;
   const shortId = job.id.slice(0, 8);
   const ask = <Answer>(call: () => Promise<Answer>) => untilAnswered(call, host.givenUp);
-  const clean = (text: string) => host.clean(text.replaceAll(token, "[redacted]"));
+  const clean = (text: string) => redact(text, [token, ...host.secrets()]);
   const journal = createJournal({ client, job, ask, clean, onRefused: () => stopping.abort() });
 
   output(`▶ ${job.vendor} · ${job.kind} · job ${job.id}`);
@@ -66,8 +68,4 @@ async function carryOut(assignment: JobAssignment, host: JobHost, stopping: Abor
 
 function failureOf(error: unknown): JobReport {
   return { status: "failed", exitCode: null, result: messageOf(error), failureClass: null };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -18,7 +18,7 @@ export interface RunnerHostOptions {
   running?: Map<string, RunningJob>;
   /** Of which the agents get what they need; this process's own unless given. */
   env?: NodeJS.ProcessEnv;
-  /** Absent when terminals can't be made: agents then run on pipes. */
+  /** For agents that need a terminal; all of today's work on pipes. Absent when this machine can't make any. */
   ptySpawn?: RunnerPtySpawn;
   /** Brings the code graph of a workspace up to date when a job begins to work in it. */
   refreshCodeGraph?: (workspacePath: string) => Promise<void>;

@@ -1,7 +1,6 @@
 import { rmSync } from "node:fs";
 import { terminateLanePtyChildren } from "@zova/adapters/pty-children";
 import { defaultDataDir } from "@zova/client/data-dir";
-import { redact } from "@zova/core/redact";
 import { claimJobs } from "./claim-loop.ts";
 import { followEndedWorkers } from "./follow-ended-workers.ts";
 import type { JobHost, RunningJob } from "./job-run.ts";
@@ -35,10 +34,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
     env,
     dataDir: defaultDataDir(env),
     refreshCodeGraph,
-    clean: (text) => {
-      const secrets = [leaseToken, apiToken, currentApiToken()].filter((secret) => secret !== undefined);
-      return redact(secrets.reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text));
-    },
+    secrets: () => [leaseToken, apiToken, currentApiToken()].filter((secret) => secret !== undefined),
     output,
     givenUp: givenUp.signal,
   };

@@ -1,4 +1,5 @@
 import type { IPty } from "@lydell/node-pty";
+import { messageOf } from "@zova/client/message-of";
 
 const LIBRARY = "@lydell/node-pty";
 
@@ -31,9 +32,8 @@ export async function loadRunnerPtySpawn(log: (note: string) => void): Promise<R
   try {
     return runnerPtySpawnFromModule(await import("@lydell/node-pty"));
   } catch (error) {
-    const reason = error instanceof Error ? error.message : error;
     log(
-      `real vendor terminal unavailable (${LIBRARY} failed to load: ${reason}); one-shot vendor children run on pipes. The live pane still fills — it does NOT fall back to the recorded stream — but a lane whose viewer pins the source terminal's grid will render that pipe output at a fixed width it never had`,
+      `real vendor terminal unavailable (${LIBRARY} failed to load: ${messageOf(error)}); one-shot vendor children run on pipes. The live pane still fills — it does NOT fall back to the recorded stream — but a lane whose viewer pins the source terminal's grid will render that pipe output at a fixed width it never had`,
     );
     return undefined;
   }

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { readOnlyShellPatterns } from "@zova/contracts/roles/crew-role";
 import type { PermissionMode } from "@zova/contracts/vendors/lane-profile";
 import { agentEnvironment } from "../agent-environment.ts";
 import type { AgentJob } from "../agent-session.ts";
@@ -19,6 +20,8 @@ const NEVER_TOOLS = [
   ...["AskUserQuestion", "EnterPlanMode", "EnterWorktree", "CronCreate", "ScheduleWakeup"],
 ];
 const WRITING_TOOLS = ["Edit", "Write", "NotebookEdit"];
+/** Would let an agent write that may only read. */
+const RIGHTS_FLAGS = ["--allowedTools", "--allowed-tools", "--permission-mode", "--settings"];
 
 /** Full auto asks as well: the session then answers by itself, since the tool's own bypass refuses to run as root. */
 const modes: Record<PermissionMode, string> = {
@@ -35,13 +38,14 @@ export function compileClaude(job: AgentJob): Launch {
     name,
     { type: "command" in server ? "stdio" : "http", ...server },
   ]);
+  const readOnly = isReadOnly(job);
   const allowed = [
     ...profile.mcpServers.map(({ name }) => `mcp__${name}`),
-    ...(coordinator ? [] : profile.allowedTools),
+    ...(coordinator ? [] : profile.allowedTools.filter((rule) => !readOnly || onlyReads(rule))),
   ];
   const denied = [
     ...NEVER_TOOLS,
-    ...(isReadOnly(job) ? WRITING_TOOLS : []),
+    ...(readOnly ? WRITING_TOOLS : []),
     ...(coordinator ? ["Bash"] : []),
     ...profile.deniedTools,
   ];
@@ -49,13 +53,13 @@ export function compileClaude(job: AgentJob): Launch {
     file: "claude",
     args: [
       "--strict-mcp-config",
-      ...extraArgsOf(job),
+      ...extraArgsOf(job, readOnly ? RIGHTS_FLAGS : []),
       ...["-p", "--verbose", "--include-partial-messages", "--replay-user-messages"],
       ...["--input-format=stream-json", "--output-format=stream-json", "--permission-prompt-tool=stdio"],
       // A repository's own settings could run commands. Only the operator's count.
       ...["--setting-sources=user", `--mcp-config=${mcpConfig}`],
       // Reading commands run in this mode; nobody is asked about the others.
-      `--permission-mode=${isReadOnly(job) ? "dontAsk" : modes[profile.permissionMode ?? "default"]}`,
+      `--permission-mode=${readOnly ? "dontAsk" : modes[profile.permissionMode ?? "default"]}`,
       ...allowed.map((rule) => `--allowedTools=${rule}`),
       ...denied.map((rule) => `--disallowedTools=${rule}`),
       ...profile.addDirs.map((dir) => `--add-dir=${dir}`),
@@ -73,6 +77,10 @@ export function compileClaude(job: AgentJob): Launch {
     },
     files: [{ path: mcpConfig, content: JSON.stringify({ mcpServers: Object.fromEntries(servers) }) }],
   };
+}
+
+function onlyReads(rule: string): boolean {
+  return /^(?:Read|Glob|Grep|WebFetch|WebSearch)\b/.test(rule) || readOnlyShellPatterns.includes(rule);
 }
 
 /** The tool itself reads the repository's instructions only along with its settings. */

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
+import { parseJson } from "@zova/client/parse-json";
 import { chatCompletions, messages, type ServedTurn, type ToolCall, type WireReply } from "./model-wire.ts";
 import { responses } from "./model-wire-responses.ts";
 
@@ -53,7 +54,7 @@ export async function startModelService(first: readonly ModelTurn[]): Promise<Mo
     const parts: Buffer[] = [];
     for await (const part of request) parts.push(part);
     const path = request.url?.split("?")[0] ?? "";
-    const body = parseBody(Buffer.concat(parts).toString());
+    const body = (parseJson(Buffer.concat(parts).toString()) ?? {}) as ModelRequest["body"];
     const tools = offeredTools(body);
     requests.push({ path, body, tools });
 
@@ -96,14 +97,6 @@ export async function startModelService(first: readonly ModelTurn[]): Promise<Mo
 }
 
 const ordinaryUsage = { input: 100, output: 20, cached: 0 };
-
-function parseBody(text: string) {
-  try {
-    return JSON.parse(text || "{}");
-  } catch {
-    return {};
-  }
-}
 
 /** Codex nests tools in namespaces, and hands them to its newest models as an input item. */
 function offeredTools(body: ModelRequest["body"]): string[] {
