@@ -22,6 +22,12 @@ export function jobProfile({ job, profile, harness }: JobAssignment): LaneProfil
   };
 }
 
+/** In a copy of the files that is the task's alone, edits need nobody's word; commands still do. */
+export function inOwnTree(profile: LaneProfile): LaneProfile {
+  const { permissionMode = "default" } = profile;
+  return permissionMode === "default" ? { ...profile, permissionMode: "auto-edits" } : profile;
+}
+
 export function withOwnTools(profile: LaneProfile, ownTools: McpServerEntry): LaneProfile {
   const others = profile.mcpServers.filter(({ name }) => name !== ownTools.name);
   return { ...profile, mcpServers: [...others, ownTools] };

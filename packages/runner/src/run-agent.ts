@@ -10,7 +10,7 @@ import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { composeTurnPrompt, composeWorkerPrompt } from "@zova/orchestrator/compose-prompt";
 import { askPermission } from "./ask-permission.ts";
 import { followUpPrompt } from "./follow-up-prompt.ts";
-import { jobProfile, withOwnTools } from "./job-profile.ts";
+import { inOwnTree, jobProfile, withOwnTools } from "./job-profile.ts";
 import type { JobHost, JobWork } from "./job-run.ts";
 import { seatAgent } from "./job-seat.ts";
 import { leaveHandoff } from "./leave-handoff.ts";
@@ -75,7 +75,7 @@ async function launch({ assignment, host, ask, stopping }: JobWork, { cwd }: Wor
 
 async function workToEnd(
   { assignment, host, journal, ask, stopping }: JobWork,
-  { cwd }: Workspace,
+  { cwd, isOwnTree }: Workspace,
   runToEnd: ReturnType<typeof createSteering>["runToEnd"],
   runDir: string,
 ): Promise<AgentOutcome> {
@@ -84,7 +84,8 @@ async function workToEnd(
   const vendor = VendorId.parse(job.vendor);
   const coordinator = job.capabilityMode === "orchestrator";
   const { instructions, prompt } = coordinator ? composeTurnPrompt(assignment) : composeWorkerPrompt(assignment);
-  const profile = withOwnTools(jobProfile(assignment), seatAgent(assignment, runDir, host));
+  const wanted = jobProfile(assignment);
+  const profile = withOwnTools(isOwnTree ? inOwnTree(wanted) : wanted, seatAgent(assignment, runDir, host));
   const effort = job.effort ?? undefined;
   let resumeSessionId = assignment.resumeSessionId ?? undefined;
 

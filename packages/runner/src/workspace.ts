@@ -9,6 +9,8 @@ import type { JobWork } from "./job-run.ts";
 
 export interface Workspace {
   cwd: string;
+  /** A copy of the files that is the task's alone. */
+  isOwnTree: boolean;
   /** Tells what the agent left there. */
   close(): Promise<void>;
 }
@@ -18,7 +20,7 @@ export async function openWorkspace(work: JobWork): Promise<Workspace> {
   const { job } = work.assignment;
   const folder = job.workspacePath;
   if (!folder) throw new Error("The job has no folder to work in.");
-  const asItIs = { cwd: folder, close: async () => {} };
+  const asItIs = { cwd: folder, isOwnTree: false, close: async () => {} };
   if (job.capabilityMode === "orchestrator") return asItIs;
   const repository = await repositoryOf(folder);
   if (!repository) return asItIs;
@@ -35,6 +37,7 @@ export async function openWorkspace(work: JobWork): Promise<Workspace> {
   await ask(() => host.client.materializeCheckout(job.id, { ...made, disclosure }));
   return {
     cwd: join(materializedPath, within),
+    isOwnTree: true,
     async close() {
       const left = await disclosureOf(materializedPath, repository);
       await ask(() => host.client.observeCheckoutEnd(job.id, { disclosure: left }));
