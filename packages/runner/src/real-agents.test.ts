@@ -6,8 +6,10 @@ import type { ModelTurn } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing/test-brain";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
+import type { z } from "zod";
 import { startRealCrew } from "./testing/start-real-crew.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
@@ -36,8 +38,10 @@ async function begin(
   { tool, vendor }: (typeof tools)[number],
   script: ModelTurn[],
   job: Partial<DispatchInput> = {},
+  profile: z.input<typeof laneProfileSchema> = {},
 ) {
   const brain = await startTestBrain();
+  await brain.operator.putLaneProfile(vendor, laneProfileSchema.parse(profile));
   const { service, stop } = await startRealCrew(brain, tool, script);
   onTestFinished(async () => {
     await stop();
@@ -81,8 +85,8 @@ for (const one of tools) {
         { text: "All done now.", delayMs: 1000 },
         { text: "And tidied up." },
       ]);
-      // Codex keeps its commands in a sandbox, and asks only to leave it.
-      if (one.tool !== "codex") await decide("approved");
+      // Codex keeps its commands in a sandbox, and Claude Code knows this one for an edit.
+      if (one.tool === "opencode") await decide("approved");
       await hear(`${one.shellTool} completed`);
       await operator.steerDispatchJob(id, "tidy up too");
       const job = await end();
@@ -95,7 +99,7 @@ for (const one of tools) {
       const places = steps.map((step) => said.indexOf(step));
       expect(Math.min(...places)).toBeGreaterThanOrEqual(0);
       expect(places).toEqual(places.toSorted((a, b) => a - b));
-      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("tidy up too");
+      expect(service.heard(/tidy up too/)).toBe(true);
     });
   });
 }
@@ -104,11 +108,14 @@ const [claude] = tools as [(typeof tools)[number]];
 describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_000 }, () => {
   test("asks the operator, and does without what he refuses", async (context) => {
     const { expect } = context;
-    const { decide, read, end } = await begin(context, claude, [{ shell: "touch forbidden" }, { text: "Then not." }]);
+    const { decide, read, end } = await begin(context, claude, [
+      { shell: "git init forbidden" },
+      { text: "Then not." },
+    ]);
     expect(await decide("rejected")).toMatchObject({
       kind: "command",
       toolName: "Bash",
-      evidence: { details: { command: "touch forbidden" } },
+      evidence: { details: { command: "git init forbidden" } },
     });
     const job = await end();
     expect(job).toMatchObject({ status: "done", result: "Then not." });
@@ -116,10 +123,30 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     expect((await read()).join("\n")).toContain("ZOVA denied: The operator refused this.\nBash denied");
   });
 
+  test("whose role only reads can't write, whatever its lane allows", async (context) => {
+    const { expect } = context;
+    const { read, end } = await begin(
+      context,
+      claude,
+      [{ shell: "echo hi > written" }, { shell: "git init written" }, { text: "I only read." }],
+      { role: "reviewer" },
+      {
+        permissionMode: "full-auto",
+        sandbox: "full-access",
+        allowedTools: ["Bash", "Write"],
+        extraArgs: ["--allowedTools", "Bash"],
+      },
+    );
+    const job = await end();
+    expect(job).toMatchObject({ status: "done", result: "I only read." });
+    expect(existsSync(join(job.executionPath ?? "", "written"))).toBe(false);
+    expect((await read()).filter((line) => line === "Bash denied")).toHaveLength(2);
+  });
+
   test("is stopped together with its command", async (context) => {
     const { expect } = context;
     const { id, operator, decide, hear, read, end } = await begin(context, claude, [
-      { shell: "touch begun && sleep 600" },
+      { shell: "git init begun && sleep 600" },
     ]);
     await decide("approved");
     await hear("Bash approved");
@@ -152,7 +179,7 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     const { id, operator, service, end } = await begin(context, claude, script, { capabilityMode: "orchestrator" });
     const turn = await end();
     expect(turn).toMatchObject({ status: "done", result: "They are counted." });
-    expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("The fake agent is done");
+    expect(service.heard(/The fake agent is done/)).toBe(true);
     const jobs = await operator.listDispatchJobs({ chatId: turn.chatId ?? "" });
     const worker = { vendor: "fake", parentJobId: id, status: "done", terminalSeenByParent: true };
     expect(jobs).toMatchObject([{ id }, worker]);
