@@ -5,6 +5,7 @@ import type { Fleet } from "@zova/contracts/fleet/fleet";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { StoredQuestion } from "@zova/contracts/questions/question-record";
+import type { Schedule } from "@zova/contracts/schedules/schedule";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import type { CrewConfig } from "./crew-config.ts";
 import type { DesktopPreset } from "./presets.ts";
@@ -155,14 +156,6 @@ export interface WorkflowRun {
   proposal: { summary: string; steps: unknown[] };
   createdAt: string;
   startedAt?: string;
-}
-
-export interface Schedule {
-  id: string;
-  title: string;
-  status: string;
-  lastStatus?: string;
-  [member: string]: unknown;
 }
 
 export interface AuditEvent {

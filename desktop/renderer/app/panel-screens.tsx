@@ -11,6 +11,7 @@ import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
 import { crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
 import { answerQuestion, answerQuestionSet, approveAll, reviewApproval } from "./decision-actions.ts";
+import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
@@ -77,6 +78,9 @@ function SettingsScreen({ state }: ScreenProps) {
         onToggleTelemetry={(enabled) => set(zova.setTelemetryEnabled(enabled))}
         onToggleAutoContinue={(enabled) => set(zova.setAutoContinue(enabled))}
         onSaveSettings={(settings) => applied(app, zova.saveSettings(settings))}
+        onOpenCrew={() => navigate(app, "crew")}
+        onPauseCommitment={({ kind, id }) => applied(app, zova.pauseAutonomyCommitment({ kind, id }))}
+        onResumeCommitment={(jobId) => applied(app, zova.resumeObjectiveLoop({ jobId }))}
         {...useReadinessCheck()}
       />
     </>

@@ -1,3 +1,4 @@
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { buildObjectiveLoopStatus, findLoopDispatchJob } from "../../shared/objective-loop.ts";
@@ -10,6 +11,8 @@ export interface AutonomyCommitment {
   id: string;
   title: string;
   status: string;
+  /** What it works at. */
+  goal?: string;
   active: boolean;
   pausable: boolean;
   /** The job from which a stopped loop goes on. */
@@ -22,7 +25,10 @@ type Sources = Pick<DesktopState, "loopRuns" | "workflowRuns" | "dispatchJobs" |
 const REQUEST_LENGTH = 80;
 
 /** The active ones in the order of their start, then the ended ones, the latest first. */
-export function buildAutonomyCommitments(sources: Sources): { active: AutonomyCommitment[]; ended: AutonomyCommitment[] } {
+export function buildAutonomyCommitments(sources: Sources): {
+  active: AutonomyCommitment[];
+  ended: AutonomyCommitment[];
+} {
   const all = [...loops(sources), ...workflows(sources), ...dispatches(sources), ...schedules(sources)].sort(
     (a, b) => compareText(a.startedAt, b.startedAt) || compareText(a.id, b.id),
   );
@@ -65,6 +71,7 @@ function dispatches({ dispatchJobs }: Sources): AutonomyCommitment[] {
     id: job.id,
     title: ["Dispatch", vendorLabel(job.vendor), job.role].filter(Boolean).join(" · "),
     status: job.status,
+    goal: goalOf(job.brief),
     active: isActiveJob(job),
     pausable: job.status === "running",
     resumeFromJobId: null,

@@ -5,8 +5,11 @@ import { DiagnosticsStrip } from "../health/diagnostics-strip.tsx";
 import { consentText, isConsentAllDefault, isConsentAllUnreadable, runnerBanner } from "../health/system-health.ts";
 import { isApple } from "../platform.ts";
 import { AppearanceSection } from "./appearance-section.tsx";
+import { ApprovalGrantsPanel } from "./approval-grants-panel.tsx";
 import { ApproveAllSwitch, type ApproveAllSwitchProps } from "./approve-all-switch.tsx";
+import { CommitmentsPanel, type CommitmentsPanelProps } from "./commitments-panel.tsx";
 import { ConnectionForm, type ConnectionFormProps } from "./connection-form.tsx";
+import { DebugFacts } from "./debug-facts.tsx";
 import { SettingSwitch } from "./setting-switch.tsx";
 import { UsageSummary } from "./usage-summary.tsx";
 import "./settings.css";
@@ -19,6 +22,9 @@ export interface SettingsPanelProps {
   onShowOnboarding: () => void;
   onToggleTelemetry: (enabled: boolean) => void;
   onToggleAutoContinue: (enabled: boolean) => void;
+  onOpenCrew: () => void;
+  onPauseCommitment: CommitmentsPanelProps["onPause"];
+  onResumeCommitment: CommitmentsPanelProps["onResume"];
   onRecheckReadiness: () => void;
   onSaveSettings: ConnectionFormProps["onSave"];
 }
@@ -39,6 +45,10 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
       </PageSection>
 
       <PageSection id="settings-agents" title="Agents">
+        <div className="page-line">
+          <Button onClick={props.onOpenCrew}>Open Crew</Button>
+          <span className="page-note">Provider, model, effort and seats of your agents are chosen there.</span>
+        </div>
         <SettingSwitch
           checked={state.settings.autoContinue}
           onChange={props.onToggleAutoContinue}
@@ -55,6 +65,11 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
 
       <PageSection id="settings-approvals" title="Approvals">
         <Approvals state={state} {...props.approveAll} />
+        <details id="settings-keys-autonomy">
+          <summary>Advanced approval controls</summary>
+          <ApprovalGrantsPanel chats={state.chats} />
+          <CommitmentsPanel state={state} onPause={props.onPauseCommitment} onResume={props.onResumeCommitment} />
+        </details>
       </PageSection>
 
       <PageSection id="settings-advanced" title="Advanced">
@@ -70,6 +85,7 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
             />
           </div>
           <ConnectionForm settings={state.settings} onSave={props.onSaveSettings} />
+          <DebugFacts state={state} />
         </details>
       </PageSection>
     </Page>

@@ -105,6 +105,9 @@ function Settings() {
           onShowOnboarding={nothing}
           onToggleTelemetry={nothing}
           onToggleAutoContinue={nothing}
+          onOpenCrew={nothing}
+          onPauseCommitment={later}
+          onResumeCommitment={later}
           onRecheckReadiness={nothing}
           onSaveSettings={async () => Promise.reject(new Error("Only addresses of this machine are accepted."))}
         />
