@@ -196,7 +196,7 @@ for (const one of cases) {
       expect(lines()).toContain("mcp__zova__greet completed");
       expect(JSON.stringify(records)).toContain("Hello Ada from /a/seat");
       expect(existsSync(join(cwd, "f"))).toBe(false);
-      expect(JSON.stringify(service.requests)).toContain("You lead the crew.");
+      expect(service.heard(/You lead the crew\./)).toBe(true);
       const offered = service.requests.flatMap(({ tools }) => tools);
       expect(offered.filter((name) => /^(?:task|agent|workflow|spawn_agent|edit|write)$/i.test(name))).toEqual([]);
 
@@ -204,7 +204,7 @@ for (const one of cases) {
       const { sessionId } = records.find((record) => record.kind === "session")!;
       const next = start({ ...changes, resumeSessionId: sessionId, prompt: "And now?" });
       expect(await next.session.ended).toMatchObject({ status: "done", text: "Again." });
-      expect(JSON.stringify(service.requests.at(-1)?.body)).toMatch(/Greeted\..*And now\?/);
+      expect(service.heard(/Greeted\..*And now\?/)).toBe(true);
     });
 
     test("runs nothing that the repository brings along", async (context) => {
@@ -227,7 +227,7 @@ for (const one of cases) {
       writeFileSync(join(cwd, "go-on"), "");
       expect(await taken).toBe(true);
       expect(await session.ended).toMatchObject({ status: "done", text: "All done now." });
-      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("Also write the changelog.");
+      expect(service.heard(/Also write the changelog\./)).toBe(true);
     });
   });
 }

@@ -85,9 +85,8 @@ for (const one of vendors) {
         "[continuation] An agent ended (done). The orchestrator goes on.",
         "There are two files.",
       ]);
-      const told = JSON.stringify(service.requests.at(-1)?.body);
-      expect(told).toContain("You are the orchestrator of ZOVA");
-      expect(told).toContain("The fake agent is done");
+      expect(service.heard(/You are the orchestrator of ZOVA/)).toBe(true);
+      expect(service.heard(/The fake agent is done/)).toBe(true);
     });
 
     test("a turn hears what the operator adds", async (context) => {
@@ -101,7 +100,7 @@ for (const one of vendors) {
       expect(await result).toEqual({ exitCode: 0 });
       const added = (await read()).filter((line) => line === "[you] answer in French");
       expect(added).toHaveLength(1);
-      expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("answer in French");
+      expect(service.heard(/answer in French/)).toBe(true);
     });
 
     test("a turn ends when the operator stops it", async (context) => {
@@ -148,7 +147,7 @@ describe.runIf(agentTool("claude") && hasOwnTools)("a worker's change", { timeou
     writeFileSync(join(worker.executionPath ?? "", "new.txt"), "a new line\n");
     service.setScript([{ mcp: "zova/review_diff", input: { taskId } }, { text: "It wrote a line." }]);
     await say("what was changed?");
-    expect(JSON.stringify(service.requests.at(-1)?.body)).toContain("+a new line");
+    expect(service.heard(/\+a new line/)).toBe(true);
     expect((await read()).at(-1)).toBe("It wrote a line.");
   });
 });

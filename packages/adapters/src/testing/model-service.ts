@@ -33,6 +33,8 @@ export interface ModelRequest {
 export interface ModelService {
   port: number;
   requests: ModelRequest[];
+  /** Whether the last request says so. A test that compared the request itself would print all of it when it fails. */
+  heard(what: RegExp): boolean;
   /** Begins anew at the first turn. */
   setScript(script: readonly ModelTurn[]): void;
   close(): Promise<void>;
@@ -83,6 +85,7 @@ export async function startModelService(first: readonly ModelTurn[]): Promise<Mo
   return {
     port: (server.address() as AddressInfo).port,
     requests,
+    heard: (what) => what.test(JSON.stringify(requests.at(-1)?.body)),
     setScript(turns) {
       script = turns;
       next = 0;
