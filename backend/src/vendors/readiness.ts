@@ -9,8 +9,8 @@ export interface ReadinessReport {
   checkedAt: string;
 }
 
-let latest: Promise<ReadinessReport> | undefined;
-let running = false;
+let known: ReadinessReport | undefined;
+let probing: Promise<ReadinessReport> | undefined;
 
 /** The last report, or a new one when asked for, with the limits that hold now. */
 export async function readinessOf(store: Store, refresh: boolean): Promise<ReadinessReport> {
@@ -18,19 +18,19 @@ export async function readinessOf(store: Store, refresh: boolean): Promise<Readi
   return { vendors: vendors.map((row) => withQuota(row, quotaOf(store, row.vendor))), checkedAt };
 }
 
-/** Everybody who asks during a probe gets that one. */
-function probeVendors(store: Store, refresh: boolean): Promise<ReadinessReport> {
-  if (latest && (running || !refresh)) return latest;
-  running = true;
-  const checkedAt = store.now();
-  latest = Promise.all(fleetVendorIds().map((vendor) => probeVendor(vendor))).then((vendors) => ({
-    vendors,
-    checkedAt,
-  }));
-  void latest.finally(() => {
-    running = false;
+/** A probe takes seconds: only who asks for a new report, or is the first to ask, waits for it. */
+async function probeVendors(store: Store, refresh: boolean): Promise<ReadinessReport> {
+  if (known && !refresh) return known;
+  probing ??= probeAll(store.now()).finally(() => {
+    probing = undefined;
   });
-  return latest;
+  return probing;
+}
+
+async function probeAll(checkedAt: string): Promise<ReadinessReport> {
+  const vendors = await Promise.all(fleetVendorIds().map((vendor) => probeVendor(vendor)));
+  known = { vendors, checkedAt };
+  return known;
 }
 
 function withQuota(row: VendorReadiness, quota: VendorReadiness["quota"]): VendorReadiness {

@@ -129,7 +129,7 @@ export function AgentConfigMenu(props: AgentConfigMenuProps) {
             {props.catalogLoading ? (
               <p className="agent-menu__note">Loading models…</p>
             ) : (
-              props.catalog?.source === "cli" && <p className="agent-menu__note">Models from Codex CLI</p>
+              props.catalog?.source === "cli" && <p className="agent-menu__note">Models from {vendorLabel(vendor)}</p>
             )}
             {props.onConfigureAgents && (
               <button

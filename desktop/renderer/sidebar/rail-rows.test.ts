@@ -44,6 +44,14 @@ describe("a session's row", () => {
       },
       { status: "awaiting-approval", blockedApprovals: 2, blockedSince: { kind: "command", createdAt: at(4) } },
     ],
+    [
+      "asks for nothing that only an ended agent could use",
+      {
+        dispatchJobs: [job("w", { chatId: "a", status: "interrupted", endedAt: at(3) })],
+        approvals: [approval("1", { jobId: "w" })],
+      },
+      { blockedApprovals: 0, blockedSince: null },
+    ],
   ])("%s", (_, fields, row) => expect(rowsOf(fields)[0]).toMatchObject(row));
 
   it("reads done until that was seen", () => {

@@ -3,6 +3,7 @@ import type { Chat } from "@zova/contracts/chat/chat";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import { waitingDecisions } from "../decisions/waiting-decisions.ts";
 import { groupBy } from "../group-by.ts";
 import { acknowledgedJobStatus, deriveJobStatus, isActiveJob, type JobStatus } from "../jobs/job-status.ts";
 
@@ -34,9 +35,10 @@ export function railRows(state: DesktopState, chats: readonly Chat[]): RailRow[]
   const chatOfTask = new Map(state.dispatchJobs.map((job) => [job.taskId, job.chatId]));
   const chatOfApproval = ({ chatId, jobId, taskId }: ApprovalRecord) =>
     chatId ?? (jobId && chatOfJob.get(jobId)) ?? chatOfTask.get(taskId);
-  const approvalsOf = groupBy(state.approvals, chatOfApproval);
+  const decisions = waitingDecisions(state);
+  const approvalsOf = groupBy(decisions.approvals, chatOfApproval);
   for (const chat of chats) chatOfTask.set(chat.taskId, chat.id);
-  const questionsOf = groupBy(state.questions, ({ taskId }) => chatOfTask.get(taskId));
+  const questionsOf = groupBy(decisions.questions, ({ taskId }) => chatOfTask.get(taskId));
   const activityOfTask = new Map(state.tasks.map((task) => [task.id, task.lastActivityAt]));
 
   return chats.map((chat) => {
