@@ -3,11 +3,11 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
 import { IconClose } from "../controls/icons.tsx";
-import type { RuntimeNotice } from "../notices/runtime-notice.ts";
+import type { RuntimeNotice, RuntimeNoticeAction } from "../notices/runtime-notice.ts";
 import { ApproveAllSwitch } from "../settings/approve-all-switch.tsx";
 import { approveAll } from "./decision-actions.ts";
-import { navigate } from "./navigation.ts";
 import { foldNotice } from "./notices.ts";
+import { openSettings } from "./open-settings.ts";
 import { runtimeNotices } from "./runtime-notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
@@ -25,7 +25,7 @@ export function CentreNotices({ desktop }: { desktop: DesktopState }) {
             <RuntimeLine
               key={notice.id}
               notice={notice}
-              onAction={() => navigate(app, "settings")}
+              onAction={(action) => openSettings(app, action)}
               onFold={() => foldNotice(app, notice.id, true)}
             />
           ))}
@@ -47,7 +47,7 @@ const OUTAGE_MS = 3000;
 
 interface RuntimeLineProps {
   notice: RuntimeNotice;
-  onAction: () => void;
+  onAction: (action: RuntimeNoticeAction) => void;
   onFold: () => void;
 }
 
@@ -62,7 +62,7 @@ function RuntimeLine({ notice: { id, tone, text, action }, onAction, onFold }: R
     <div className={cn("system-line", tone)} role="status" data-notice={id}>
       <span>{text}</span>
       {action && (
-        <Button size="sm" onClick={onAction}>
+        <Button size="sm" onClick={() => onAction(action)}>
           {action.label}
         </Button>
       )}

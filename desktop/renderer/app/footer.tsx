@@ -3,6 +3,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { StatusBar } from "../health/status-bar.tsx";
 import { navigate } from "./navigation.ts";
 import { foldNotice } from "./notices.ts";
+import { openSettings } from "./open-settings.ts";
 import { runtimeNotices } from "./runtime-notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
@@ -11,7 +12,6 @@ export function Footer({ desktop }: { desktop: DesktopState }) {
   const app = useApp();
   const folded = useAppState((state) => state.foldedNoticeIds);
   const notices = useMemo(() => runtimeNotices(desktop).filter(({ id }) => folded.includes(id)), [desktop, folded]);
-  const openSettings = () => navigate(app, "settings");
   const openControl = () => navigate(app, "control");
   return (
     <StatusBar
@@ -19,8 +19,8 @@ export function Footer({ desktop }: { desktop: DesktopState }) {
       collapsedNotices={notices}
       onOpenControl={openControl}
       onOpenGates={openControl}
-      onOpenSettings={openSettings}
-      onNoticeAction={openSettings}
+      onOpenSettings={() => openSettings(app, { kind: "open-status" })}
+      onNoticeAction={(action) => openSettings(app, action)}
       onRestoreNotice={(id) => foldNotice(app, id, false)}
     />
   );

@@ -7,6 +7,6 @@ export interface RuntimeNotice {
 }
 
 export interface RuntimeNoticeAction {
-  kind: "open-status" | "open-settings" | "reindex";
+  kind: "open-status" | "open-settings";
   label: string;
 }
