@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { addIssue, BareDigest, OffsetTimestamp } from "../base/forms.ts";
 import { opaqueText } from "../base/opaque-text.ts";
+import { orderingInputRefusalCodes, orderingRefusalCodes } from "../refusals/rules.ts";
 
 // Artifacts that enter a context stand in an order that respects their relations.
 
@@ -90,23 +91,8 @@ export const StoredContextOrderingReceipt = ContextOrderingReceipt.extend({
 });
 export type StoredContextOrderingReceipt = z.infer<typeof StoredContextOrderingReceipt>;
 
-/** What is wrong with the ordering input itself. */
-export const ContextOrderingInputRefusal = z.enum([
-  "context.order_input_invalid",
-  "context.order_duplicate_artifact",
-  "context.order_predecessor_unavailable",
-  "context.order_cycle",
-]);
+export const ContextOrderingInputRefusal = z.enum(orderingInputRefusalCodes);
 export type ContextOrderingInputRefusal = z.infer<typeof ContextOrderingInputRefusal>;
 
-export const ContextOrderingRefusalCode = z.enum([
-  "context.order_receipt_required",
-  "context.order_producer_incompatible",
-  "context.order_replay_mismatch",
-  "context.order_source_drift",
-  "context.order_region_unsupported",
-  "context.order_projection_unavailable",
-  "context.order_requires_applied_allocation",
-  ...ContextOrderingInputRefusal.options,
-]);
+export const ContextOrderingRefusalCode = z.enum(orderingRefusalCodes);
 export type ContextOrderingRefusalCode = z.infer<typeof ContextOrderingRefusalCode>;

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { BareDigest } from "../base/forms.ts";
 import { PeerOriginClass } from "../peer/message.ts";
+import { allocationRefusalCodes } from "../refusals/rules.ts";
 import {
   ALLOCATION_FILL_ROWS,
   AllocationMode,
@@ -67,17 +68,7 @@ export const ContextAllocationResult = z.strictObject({
 });
 export type ContextAllocationResult = z.infer<typeof ContextAllocationResult>;
 
-export const AllocationViolationCode = z.enum([
-  "context.allocation_replay_mismatch",
-  "context.allocation_version_unknown",
-  "context.allocation_policy_unknown",
-  "context.allocation_mode_forbidden",
-  "context.allocation_admission_violation",
-  "context.allocation_content_mismatch",
-  "context.allocation_budget_exceeded",
-  "context.allocation_request_reused",
-  "context.allocation_promotion_unproven",
-]);
+export const AllocationViolationCode = z.enum(allocationRefusalCodes);
 export type AllocationViolationCode = z.infer<typeof AllocationViolationCode>;
 
 export const AllocationArtifactRef = z.strictObject({

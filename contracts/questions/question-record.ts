@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { carriesDangerous, structuredText } from "../base/dangerous-text.ts";
+import { valuesAreUnique } from "../base/forms.ts";
 import { CrewRole } from "../roles/crew-role.ts";
 
 export const StructuredId = z.string().regex(/^[A-Za-z0-9_-]{1,64}$/);
@@ -31,7 +32,7 @@ export type AskQuestion = z.infer<typeof AskQuestion>;
 export const AskQuestions = z.array(AskQuestion).min(1).max(4).refine(haveDistinctIds, "duplicate question ids");
 
 function haveDistinctIds(items: readonly { id: string }[]): boolean {
-  return new Set(items.map((item) => item.id)).size === items.length;
+  return valuesAreUnique(items.map(({ id }) => id));
 }
 
 /** Confirmed notes that were offered when the question was asked. */

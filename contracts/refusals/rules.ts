@@ -52,7 +52,7 @@ export const dispatchRefusalRules = {
   "dispatch.lineage_invalid": rule("Dispatch lineage could not be established"),
 };
 
-const contextRefusalRules = {
+const allocationRefusalRules = {
   "context.allocation_replay_mismatch": rule("Context allocation replay differs"),
   "context.allocation_version_unknown": rule("Context allocator version is unavailable"),
   "context.allocation_policy_unknown": rule("Context allocation policy differs"),
@@ -62,6 +62,9 @@ const contextRefusalRules = {
   "context.allocation_budget_exceeded": rule("Context frame exceeds its budget"),
   "context.allocation_request_reused": rule("Context allocation request id was reused"),
   "context.allocation_promotion_unproven": rule("Context allocator promotion lacks evidence"),
+};
+
+const orderingRefusalRules = {
   "context.order_receipt_required": rule("This job requires an ordered delivery receipt"),
   "context.order_producer_incompatible": rule("The runner discarded the ordering block"),
   "context.order_replay_mismatch": rule("Ordering receipt does not match the brain's re-derivation"),
@@ -69,6 +72,10 @@ const contextRefusalRules = {
   "context.order_region_unsupported": rule("Required order crosses fixed prompt regions"),
   "context.order_projection_unavailable": rule("Ordering projection is unavailable"),
   "context.order_requires_applied_allocation": rule("Required ordering needs the applied allocator"),
+};
+
+/** What is wrong with the ordering input itself. */
+const orderingInputRefusalRules = {
   "context.order_input_invalid": rule("Ordering input is invalid"),
   "context.order_duplicate_artifact": rule("Ordering input repeats an artifact"),
   "context.order_predecessor_unavailable": rule("A required predecessor is not included"),
@@ -186,13 +193,20 @@ const furtherRefusalRules = {
   ),
 };
 
+const codesOf = <Rules extends object>(rules: Rules) => Object.keys(rules) as (keyof Rules & string)[];
+
 export type A2aRefusalCode = keyof typeof a2aRefusalRules;
-export const a2aRefusalCodes = Object.keys(a2aRefusalRules) as A2aRefusalCode[];
+export const a2aRefusalCodes = codesOf(a2aRefusalRules);
+export const allocationRefusalCodes = codesOf(allocationRefusalRules);
+export const orderingInputRefusalCodes = codesOf(orderingInputRefusalRules);
+export const orderingRefusalCodes = [...codesOf(orderingRefusalRules), ...orderingInputRefusalCodes];
 
 /** Every reason for which the product refuses, and what it tells whom about it. */
 export const refusalRules = defineRefusalRules({
   ...dispatchRefusalRules,
-  ...contextRefusalRules,
+  ...allocationRefusalRules,
+  ...orderingRefusalRules,
+  ...orderingInputRefusalRules,
   ...a2aRefusalRules,
   ...furtherRefusalRules,
 });
