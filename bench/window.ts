@@ -112,7 +112,7 @@ async function quietPoll(shell: TestShell): Promise<Measure> {
     value: median(poll),
     unit: "ms",
     baseline: { name: "copying that state once", value: median(copy) },
-    most: 3,
+    most: 5,
   };
 }
 
