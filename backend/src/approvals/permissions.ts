@@ -18,7 +18,7 @@ const MOST_OPEN = 20;
 
 onJobEnded((store, job) => cancelPermissionsOfJob(store, job.id));
 
-export type PermissionAnswer = { allowed: true } | { allowed: false; approval: ApprovalRecord };
+type PermissionAnswer = { allowed: true } | { allowed: false; approval: ApprovalRecord };
 
 /** What nobody has to be asked about is allowed at once; everything else waits for the operator. */
 export function requestPermission(

@@ -10,7 +10,7 @@ import type { Store } from "../storage/store.ts";
 import type { ActionClass } from "./tool-action.ts";
 
 /** What an approval is remembered by: the very same call, asked by a job. */
-export interface RememberedCall {
+interface RememberedCall {
   jobId: string;
   /** The job's chat, else its task: chats and their own tasks share their ids. */
   grantTaskId: string;

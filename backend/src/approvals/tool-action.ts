@@ -13,7 +13,7 @@ export interface ToolCall {
 /** "command" runs in a shell, "other" is a tool that ZOVA doesn't know. */
 export type ActionClass = "read" | "edit" | "network" | "command" | "other";
 
-export interface ToolAction {
+interface ToolAction {
   class: ActionClass;
   path?: string | undefined;
 }

@@ -16,7 +16,7 @@ import type { Store } from "../storage/store.ts";
 import { appendChunks } from "../streams/streams.ts";
 
 /** How far a job was steered. The generation grows with each change of the state. */
-export interface ControlFacts {
+interface ControlFacts {
   controlState: AgentControlState;
   controlGeneration: number;
 }

@@ -2,7 +2,7 @@ import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
 
-export interface NewEvent {
+interface NewEvent {
   kind: string;
   /** Who or what it came from: an agent's lane, or "operator". */
   laneId: string;
@@ -27,7 +27,7 @@ export function recordEvent(store: Store, event: NewEvent): void {
   });
 }
 
-export interface EventQuery {
+interface EventQuery {
   chatId?: string | undefined;
   taskId?: string | undefined;
   kind?: string | undefined;

@@ -12,7 +12,7 @@ export type Principal =
   | { kind: "install"; host: string | null }
   | JobPrincipal;
 
-export interface JobPrincipal {
+interface JobPrincipal {
   kind: "job";
   jobId: string;
   rootJobId: string;

@@ -12,7 +12,7 @@ export class Refusal extends Error {
   }
 }
 
-export interface RefusalExtra {
+interface RefusalExtra {
   recovery?: unknown;
   retryable?: boolean;
   detail?: unknown;

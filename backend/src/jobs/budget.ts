@@ -16,7 +16,7 @@ const USUAL_POOL_MS = DELEGATION_TREE_CHILD_SLOTS * DELEGATION_CHILD_WALL_UNIT_M
 /** Less than this lets no agent do anything. */
 const SHORTEST_SHARE_MS = 60_000;
 
-export interface BudgetLimits {
+interface BudgetLimits {
   poolMs: number;
   maxDescendants: number;
   maxChildren: number;

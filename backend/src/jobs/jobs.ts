@@ -33,7 +33,7 @@ export function deadlineOf(store: Store, jobId: string): string {
   return job?.at ?? refuse(409, "job.not_started", "This job hasn't started.");
 }
 
-export interface JobQuery {
+interface JobQuery {
   chatId?: string | undefined;
   taskId?: string | undefined;
   activeOnly?: boolean;

@@ -14,7 +14,7 @@ interface QuestionRow {
   record: string;
 }
 
-export interface QuestionQuery {
+interface QuestionQuery {
   chatId?: string | undefined;
   taskId?: string | undefined;
   audience?: QuestionAudience | undefined;

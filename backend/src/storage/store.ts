@@ -9,7 +9,7 @@ import { migrate } from "./migrations/index.ts";
 
 export type SqlValue = string | number | null;
 /** A list for "?" marks, a record for "@name" marks. */
-export type SqlValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>;
+type SqlValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>;
 
 /** The database with the brain's one writer, its clock and its ids. */
 export interface Store {

@@ -38,7 +38,7 @@ export function appendChunks(store: Store, taskId: string, chunks: readonly NewC
   });
 }
 
-export interface ClaimedChunk extends NewChunk {
+interface ClaimedChunk extends NewChunk {
   taskId: string;
   claimKey: string;
 }
@@ -55,7 +55,7 @@ export function claimChunk(store: Store, { taskId, claimKey, ...chunk }: Claimed
   });
 }
 
-export interface ChunkQuery {
+interface ChunkQuery {
   taskId?: string | undefined;
   runId?: string | undefined;
   afterSeq: number;

@@ -28,7 +28,7 @@ export function listTasks(store: Store, chatId?: string): Task[] {
   return tasks.sort((a, b) => compareCodeUnits(b.lastActivityAt, a.lastActivityAt));
 }
 
-export interface NewTask {
+interface NewTask {
   title: string;
   chatId?: string | undefined;
   workspacePath?: string | undefined;

@@ -4,7 +4,7 @@ import { fleetVendorIds } from "@zova/contracts/vendors/vendor-sets";
 import type { Store } from "../storage/store.ts";
 import { quotaOf } from "./quota.ts";
 
-export interface ReadinessReport {
+interface ReadinessReport {
   vendors: VendorReadiness[];
   checkedAt: string;
 }

@@ -38,7 +38,7 @@ export type AgentRecord =
   /** What was used since the last such record. */
   | { kind: "usage"; usage: AgentUsage };
 
-export interface AgentUsage {
+interface AgentUsage {
   inputTokens: number;
   outputTokens: number;
   cacheReadTokens: number;

@@ -5,7 +5,7 @@ import { foreignKiroFiles } from "./compilers/kiro.ts";
 import { probeVendor } from "./probe-vendor.ts";
 
 /** How many seats Kiro has in the fleet. */
-export type KiroSeatReader = () => Promise<number>;
+type KiroSeatReader = () => Promise<number>;
 
 export function kiroSeatReaderFrom(getFleet: () => Promise<Fleet>): KiroSeatReader {
   return async () => (await getFleet()).counts.kiro ?? 0;

@@ -7,7 +7,7 @@ const SECRETS_FILE = "ZOVA_RUNNER_SECRETS_FILE";
 const TOKENS = ["ZOVA_API_TOKEN", "ZOVA_OPERATOR_TOKEN", "ZOVA_AGENT_TOKEN", "ZOVA_RUNNER_LEASE_TOKEN"];
 
 const RunnerSecrets = z.object({ agentToken: z.string().optional(), leaseToken: z.string().optional() });
-export type RunnerSecrets = z.infer<typeof RunnerSecrets>;
+type RunnerSecrets = z.infer<typeof RunnerSecrets>;
 
 /** Secrets reach the runner through a file that it deletes, never through an environment that its agents could read. */
 export function writeRunnerSecretsFile(dataDir: string, secrets: RunnerSecrets): string {

@@ -6,7 +6,7 @@ import type { AgentRecord } from "./agent-session.ts";
 const ARGS_MAX = 2048;
 const RESULT_MAX = 8192;
 
-export type ToolPhase = "started" | "completed" | "failed" | "denied" | "approved";
+type ToolPhase = "started" | "completed" | "failed" | "denied" | "approved";
 
 /** The stream's line for a step of a tool call. Only the tool's name is in it, so that no argument can pass for more. */
 export function toolLine(tool: string, phase: ToolPhase, detail?: ToolCallDetail): AgentRecord {

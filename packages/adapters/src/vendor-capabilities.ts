@@ -10,7 +10,7 @@ const STRICT_MCP_FLAG = "--strict-mcp-config";
 /** Would lift an interactive session's approvals and sandbox. */
 const BYPASS_FLAGS = ["--dangerously-bypass-approvals-and-sandbox", "--dangerously-skip-permissions", "--yolo"];
 
-export interface GuardedArgsOptions {
+interface GuardedArgsOptions {
   interactive?: boolean;
   /** The profile's compiler placed the strict flag in front itself. */
   allowLeadingCompilerOwnedStrictMcpConfig?: boolean;
@@ -46,13 +46,13 @@ export function isUngovernableOpencodeModel(model: string): boolean {
   return /^opencode\/[^/]+-free$/.test(id) && !VENDOR_REGISTRY.opencode.models?.known.includes(id);
 }
 
-export interface ModelValidationOptions {
+interface ModelValidationOptions {
   role?: CrewRole;
   /** Ids that the vendor itself reported. */
   discoveredIds?: ReadonlySet<string>;
 }
 
-export type ModelValidation = { ok: true; warning?: string } | { ok: false; reason: string };
+type ModelValidation = { ok: true; warning?: string } | { ok: false; reason: string };
 
 /** Whether a model may be handed to a vendor's command line. */
 export function validateModelForVendor(

@@ -3,7 +3,7 @@ import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
 import { classifyHandoffPacket } from "./handoff-packet.ts";
 
 /** A place in the code to look up. */
-export interface AutoContext {
+interface AutoContext {
   input: { module: string } | { symbol: string };
   label: string;
 }

@@ -21,7 +21,7 @@ export interface Degradation {
   nextAction: string;
 }
 
-export interface VendorCapability {
+interface VendorCapability {
   vendor: string;
   label: string;
   detail: string;

@@ -16,9 +16,9 @@ export interface JobFacts {
   inputState?: InputState;
 }
 
-export type InputState = "terminal" | "unknown" | "blocked" | "working" | "waiting_input";
+type InputState = "terminal" | "unknown" | "blocked" | "working" | "waiting_input";
 
-export type LivenessState =
+type LivenessState =
   | "queued"
   | "launching"
   | "stalled"
@@ -47,7 +47,7 @@ const LIMITS = {
   idleWarnMs: 120_000,
   budgetLowMs: 60_000,
 };
-export type LivenessLimits = typeof LIMITS;
+type LivenessLimits = typeof LIMITS;
 
 const ENDED_BADLY = new Set(["failed", "interrupted", "cancelled"]);
 const ENDED = new Set(["done", ...ENDED_BADLY]);

@@ -2,7 +2,7 @@ import { fstatSync, ftruncateSync, readSync, writeSync } from "node:fs";
 
 const DEFAULT_MAX_BYTES = 16 * 1024 * 1024;
 
-export interface DescriptorLog {
+interface DescriptorLog {
   /** False once the file could not be written: then nobody would see what the process says. */
   healthy: () => boolean;
 }
@@ -36,7 +36,7 @@ export function installDescriptorLog(fd: number, maxBytes = maxLogBytes(process.
 }
 
 /** 0 means without a limit. */
-export function maxLogBytes(env: NodeJS.ProcessEnv): number {
+function maxLogBytes(env: NodeJS.ProcessEnv): number {
   const text = env.ZOVA_LOG_MAX_BYTES?.trim() ?? "";
   return /^\d+$/.test(text) ? Number(text) : DEFAULT_MAX_BYTES;
 }

@@ -66,9 +66,9 @@ export function clearLocalMode(dataDir: string): void {
 
 /** The sign-in that this machine's ZOVA tools share. */
 const IdentityCredential = z.object({ token: z.string().min(1), github: z.object({ login: z.string() }) });
-export type IdentityCredential = z.infer<typeof IdentityCredential>;
+type IdentityCredential = z.infer<typeof IdentityCredential>;
 
-export type IdentityCredentialRead =
+type IdentityCredentialRead =
   { ok: true; credential: IdentityCredential } | { ok: false; reason: "absent" | "unreadable"; detail: string };
 
 const identityPath = (dataDir: string) => join(dataDir, "github-identity.json");

@@ -1,7 +1,7 @@
 import { HandoffPacket } from "@zova/contracts/work/handoff";
 import { parseJson } from "./parse-json.ts";
 
-export type HandoffContract = "typed" | "typed_degraded" | "packet_parse_failed" | "prose_only";
+type HandoffContract = "typed" | "typed_degraded" | "packet_parse_failed" | "prose_only";
 
 /** How far the evidence in a stored packet can be relied on. */
 export function classifyHandoffPacket(packetJson: unknown): { contract: HandoffContract; packet?: HandoffPacket } {

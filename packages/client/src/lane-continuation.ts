@@ -12,7 +12,7 @@ interface Continuation {
   readyVendors?: readonly string[];
 }
 
-export interface ContinuationInput {
+interface ContinuationInput {
   vendor: VendorId;
   capabilityMode: "orchestrator";
   chatId: string;

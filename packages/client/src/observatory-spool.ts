@@ -9,7 +9,7 @@ export interface ObservatoryEvent {
   [field: string]: string | number | boolean;
 }
 
-export type SpooledEvent = ObservatoryEvent & { at: string };
+type SpooledEvent = ObservatoryEvent & { at: string };
 
 const spoolPath = (dataDir: string) => join(dataDir, "observatory", "events.jsonl");
 /** Oldest first. */

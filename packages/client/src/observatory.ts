@@ -9,7 +9,7 @@ import {
 } from "./settings-file.ts";
 
 /** Whether this machine's owner lets ZOVA count what it does, and the name that the counts go by. */
-export interface ObservatoryConsent {
+interface ObservatoryConsent {
   enabled: boolean;
   deviceId?: string;
 }

@@ -48,7 +48,7 @@ export async function seedQuickstartTask(
   }
 }
 
-export interface VendorFailure {
+interface VendorFailure {
   title: string;
   detail: string;
   fixHint?: string;

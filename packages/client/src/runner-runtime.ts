@@ -12,7 +12,7 @@ import { runnerRuntimeOperations as rows } from "./operations/runner-runtime.ts"
 
 export { RUNNER_RUNTIME_LIMITS } from "./operations/runner-runtime.ts";
 
-export interface RunnerRuntimeCoords {
+interface RunnerRuntimeCoords {
   apiBase: string;
   /** The desktop's: it may ask, stop and release. */
   operatorToken?: string;

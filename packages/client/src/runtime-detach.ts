@@ -55,7 +55,7 @@ function unavailable(): Error {
   return new Error("runtime_detach_unavailable");
 }
 
-export interface RuntimeDetachOptions {
+interface RuntimeDetachOptions {
   /** Names this run of the runtime; a commit for another one is ignored. */
   incarnation: string;
   /** Whether the runtime can live without the desktop, asked at each request. */

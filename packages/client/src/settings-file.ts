@@ -19,7 +19,7 @@ const LOCK_RETRY_MS = 5;
 
 export type SettingsFields = Record<string, unknown>;
 
-export type SettingsFile =
+type SettingsFile =
   { health: "ok"; fields: SettingsFields } | { health: "absent" | "unreadable" | "malformed"; fields?: undefined };
 
 export const settingsPath = (dataDir: string) => join(dataDir, "settings.json");

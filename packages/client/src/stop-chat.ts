@@ -10,7 +10,7 @@ interface Patience {
 
 type JobStopper = Pick<ZovaApiClient, "listDispatchJobs" | "interruptDispatchJob">;
 
-export interface CancelledChat {
+interface CancelledChat {
   stopped: number;
   stillStopping: number;
   /** One sentence for the operator. */

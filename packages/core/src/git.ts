@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
 
-export interface GitOptions {
+interface GitOptions {
   timeoutMs?: number;
   /** Anything beyond is counted, not kept. */
   maxBytes?: number;

@@ -12,7 +12,7 @@ export function taskWorktreeCandidates(repoRoot: string, taskId: string): string
   return [join(defaultDataDir(), "worktrees", repository, taskId)];
 }
 
-export const taskBranch = (taskId: string) => `zova/${taskId}`;
+const taskBranch = (taskId: string) => `zova/${taskId}`;
 
 /** The task's own folder with its own branch, made from `base` at the first call. */
 export async function addTaskWorktree(repoRoot: string, taskId: string, base = "HEAD"): Promise<string> {

@@ -6,7 +6,7 @@ import { type GitOutput, git } from "./git.ts";
 /** What a repository without a commit is compared with. */
 const EMPTY_TREE = "4b825dc642cb6eb9a060e54bf8d69288fbee4904";
 
-export interface FileChange {
+interface FileChange {
   path: string;
   additions: number;
   deletions: number;

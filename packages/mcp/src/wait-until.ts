@@ -1,7 +1,6 @@
+import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import { z } from "zod";
 
-/** As long as the brain lets one request wait. */
-const STEP_MS = 25_000;
 /** Vendors give up on a tool after a minute. */
 const MOST_SECONDS = 50;
 
@@ -21,7 +20,7 @@ export async function waitUntil<Reading>(
   const end = performance.now() + seconds * 1000;
   for (;;) {
     const left = Math.max(0, Math.round(end - performance.now()));
-    const reading = await read(Math.min(left, STEP_MS));
+    const reading = await read(Math.min(left, CONTROL_WAIT_MAX_MS));
     if (left === 0 || isNews(reading)) return reading;
   }
 }

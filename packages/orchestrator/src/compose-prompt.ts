@@ -3,7 +3,7 @@ import type { ChatMessage, JobAssignment } from "@zova/contracts/jobs/job-assign
 import { COORDINATOR_ROLE, WORKER_ROLE } from "./agent-roles.ts";
 import { createFence, type Fence } from "./fence.ts";
 
-export interface AgentPrompt {
+interface AgentPrompt {
   /** Stands above the prompt, as the tool's system text. */
   instructions: string;
   prompt: string;

@@ -31,8 +31,7 @@ export interface ReconcileHost {
 }
 
 /** Only a deferred job is to be offered again. */
-export type ReconcileOutcome =
-  "deferred" | "already-reported" | "reported" | "gated" | "halted" | "offered" | "continued";
+type ReconcileOutcome = "deferred" | "already-reported" | "reported" | "gated" | "halted" | "offered" | "continued";
 
 /** Tells the chat of a worker's end, once, and goes on with the mission as far as ZOVA may do so by itself. */
 export async function reconcileTerminalJob(job: DispatchJob, host: ReconcileHost): Promise<ReconcileOutcome> {

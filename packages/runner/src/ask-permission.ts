@@ -2,8 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { AgentPermissionAnswer, AgentPermissionRequest } from "@zova/adapters/agent-session";
 import type { ZovaApiClient } from "@zova/client";
 import { isRefusal } from "@zova/client/until-answered";
-
-const WAIT_MS = 25_000;
+import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 
 interface Question {
   client: ZovaApiClient;
@@ -31,7 +30,7 @@ async function decide({ client, jobId, ask, request, signal }: Question): Promis
   const { id, requestNonce } = answer.approval;
   while (!signal.aborted) {
     // Of one try, however often it is sent: a permission can be taken only once.
-    const taking = { requestNonce: requestNonce ?? "", waitMs: WAIT_MS, requestId: randomUUID() };
+    const taking = { requestNonce: requestNonce ?? "", waitMs: CONTROL_WAIT_MAX_MS, requestId: randomUUID() };
     const { allowed } = await ask(() => client.consumePermission(jobId, id, taking));
     if (allowed) return { allow: true };
   }

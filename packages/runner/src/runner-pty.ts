@@ -3,7 +3,7 @@ import { messageOf } from "@zova/client/message-of";
 
 const LIBRARY = "@lydell/node-pty";
 
-export interface PtyOptions {
+interface PtyOptions {
   file: string;
   args: string[];
   cols: number;
@@ -12,7 +12,7 @@ export interface PtyOptions {
   env: Record<string, string>;
 }
 
-export interface PtyHandle {
+interface PtyHandle {
   pid: number;
   write(data: string): void;
   resize(cols: number, rows: number): void;

@@ -6,7 +6,7 @@ const FULL_LENGTH = 32 * 1024;
 /** An agent that is this far ahead waits. */
 const MOST_LENGTH = 1024 * 1024;
 
-export interface StreamWriterOptions {
+interface StreamWriterOptions {
   /** Stores a batch for good. Rejects only when that can never be. */
   store(batch: number, chunks: ChunkRecord[]): Promise<unknown>;
   clean(text: string): string;

@@ -42,7 +42,7 @@ interface ClaudeRecord {
   >;
 }
 
-export interface ClaudeReader {
+interface ClaudeReader {
   read(record: ClaudeRecord): ToolEvent[];
   /** The operator refused this call: what comes back for it is a denial, no fault of the tool. */
   refused(toolUseId: string): void;

@@ -111,7 +111,7 @@ const statusIn = (info: TurnError["codexErrorInfo"]) =>
   typeof info === "object" && info ? Object.values(info)[0]?.httpStatusCode : undefined;
 
 /** What the stream calls an item, when it is a tool's call. */
-export function toolOf({ type, server, tool }: Pick<CodexItem, "type" | "server" | "tool">): string | undefined {
+function toolOf({ type, server, tool }: Pick<CodexItem, "type" | "server" | "tool">): string | undefined {
   if (type === "commandExecution") return "Codex command";
   if (type === "fileChange") return "Codex file change";
   if (type === "mcpToolCall") return `mcp__${server}__${tool}`;

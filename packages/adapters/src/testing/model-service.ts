@@ -22,7 +22,7 @@ export interface ModelTurn {
   usage?: Partial<ServedTurn["usage"]>;
 }
 
-export interface ModelRequest {
+interface ModelRequest {
   path: string;
   // biome-ignore lint/suspicious/noExplicitAny: each vendor's own dialect, looked at by tests alone
   body: any;

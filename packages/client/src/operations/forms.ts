@@ -1,3 +1,4 @@
+import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import { z } from "zod";
 
 // Members that many operations share.
@@ -5,9 +6,8 @@ import { z } from "zod";
 /** By this a repeated request is recognised, and counts once. */
 export const requestId = z.string().min(1).max(200).optional();
 
-/** The longest that the brain holds an answer back. */
-export const WAIT_MAX_MS = 25_000;
-export const waitMs = z.int().min(0).max(WAIT_MAX_MS).default(0);
+/** How long the brain holds its answer back when there is nothing new. */
+export const waitMs = z.int().min(0).max(CONTROL_WAIT_MAX_MS).default(0);
 
 export const title = z.string().trim().min(1).max(200);
 

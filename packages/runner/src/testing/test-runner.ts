@@ -10,7 +10,7 @@ export interface RunningBrain {
   operator: ZovaApiClient;
 }
 
-export interface TestRunner {
+interface TestRunner {
   /** What it logged. */
   log: string[];
   /** Rejects when the runner may not work any more. */
