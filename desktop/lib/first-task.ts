@@ -1,13 +1,12 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import { classifyVendorFailure, pickQuickstartVendor, seedQuickstartTask } from "@zova/client/quickstart";
 import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
+import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import type { FirstTaskResult } from "../shared/requests.ts";
 import { safeLine } from "./debug-mode.ts";
 
-/** The longest that the brain lets one request wait. */
-const WAIT_MS = 25_000;
 const PATIENCE_MS = 600_000;
 
 /** Shows a newcomer the whole way once: a folder, an agent that reads it, its answer, and what is remembered of it. */
@@ -55,7 +54,7 @@ export async function runFirstTask(client: ZovaApiClient, workspacePath: string 
 async function waitForFirstTaskCompletion(client: ZovaApiClient, jobId: string): Promise<DispatchJob> {
   const deadline = Date.now() + PATIENCE_MS;
   while (Date.now() < deadline) {
-    const job = await client.getDispatchJob(jobId, { waitMs: WAIT_MS });
+    const job = await client.getDispatchJob(jobId, { waitMs: CONTROL_WAIT_MAX_MS });
     if (job.status === "done") return job;
     if (job.status === "failed" || job.status === "interrupted") {
       throw new Error(job.result?.trim() || `first task ended with status '${job.status}'`);

@@ -38,7 +38,10 @@ export function claimJob(store: Store, host: string, { vendors, running }: Claim
   return assign(store, next.id);
 }
 
-/** The oldest that a vendor of this runner can take up; a worker needs a free seat of the fleet. */
+/**
+ * The oldest that a vendor of this runner can take up; a worker needs a free seat of the fleet.
+ * The status is asked for twice, since the index of active jobs serves only who asks in its own words.
+ */
 function nextJob(store: Store, vendors: readonly VendorId[]): Candidate | undefined {
   const seated = VendorId.options.filter((vendor) => needsSeat(vendor, null));
   return store.get<Candidate>(

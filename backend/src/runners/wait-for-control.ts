@@ -47,6 +47,7 @@ function readJobs(store: Store, jobIds: readonly string[], host: string): Contro
   return rows.map((row) => ({ ...row, interruptRequested: row.interruptRequested === 1 }));
 }
 
+/** In the words of the index of active jobs, which makes it quick. */
 function countQueued(store: Store): number {
   const sql = "SELECT count(*) AS count FROM dispatch_jobs WHERE status IN ('queued', 'running') AND status = 'queued'";
   return store.get<{ count: number }>(sql)?.count ?? 0;
