@@ -40,7 +40,13 @@ export function askPerson(box: PageMessageBox): Promise<number> {
   host.attachShadow({ mode: "closed" }).append(element("style", style), dialog);
 
   return new Promise((resolve) => {
+    // The page's shortcuts rest while it is asked, and no dialog of the page takes the focus back.
+    const keepKeys = (event: KeyboardEvent): void => {
+      event.stopImmediatePropagation();
+      if (!["Tab", "Enter", " ", "Escape"].includes(event.key)) event.preventDefault();
+    };
     const answer = (button: number): void => {
+      removeEventListener("keydown", keepKeys, true);
       dialog.close();
       host.remove();
       resolve(button);
@@ -52,11 +58,7 @@ export function askPerson(box: PageMessageBox): Promise<number> {
       event.preventDefault();
       answer(box.cancelId);
     });
-    // Shortcuts of the page and of the browser rest while it is asked.
-    dialog.addEventListener("keydown", (event) => {
-      event.stopPropagation();
-      if (!["Tab", "Enter", " ", "Escape"].includes(event.key)) event.preventDefault();
-    });
+    addEventListener("keydown", keepKeys, true);
     document.documentElement.append(host);
     dialog.showModal();
     buttons[box.defaultId]?.focus();
