@@ -103,7 +103,8 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
     const brain = readLockfile(dataDir)!.pid;
 
     const page = tested.drive(desktop.mainWindow!);
-    await page.waitFor("window.zova");
+    // The page greets a new person with a dialog of its own, which takes the focus once.
+    await page.waitFor("[role=dialog]");
     desktop.quit({ stopRuntime: true });
     await page.waitFor(QUESTION);
     await pressFirstButton(page);

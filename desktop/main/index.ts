@@ -1,9 +1,13 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
 import { defaultDataDir } from "@zova/client/data-dir";
 import { holdSingleInstance, startShell } from "@zova/shell";
 import type { Desktop } from "./context.ts";
 import { isUserStyleLaunch, launchName } from "./second-launch.ts";
+
+// The desktop makes little garbage: with the room that V8 gives it by itself it would take 20 MB more.
+setFlagsFromString("--semi-space-growth-factor=1");
 
 const built = join(import.meta.dirname, "..");
 const dataDir = defaultDataDir();

@@ -1,5 +1,6 @@
 import { listCustomAgents } from "@zova/client/custom-agents";
 import { registerAgentControl } from "../lib/agent-control.ts";
+import { registerPresets } from "../lib/apply-preset.ts";
 import { registerApprovalDecisions } from "../lib/approval-decisions.ts";
 import { registerAutoContext } from "../lib/auto-context.ts";
 import { registerAutonomyCommitments } from "../lib/autonomy-commitments.ts";
@@ -9,6 +10,8 @@ import { registerCrewTopology } from "../lib/crew-topology.ts";
 import { registerDispatchControl } from "../lib/dispatch-control.ts";
 import { runFirstTask } from "../lib/first-task.ts";
 import { registerContinueWithoutSignIn } from "../lib/github-gate.ts";
+import { registerKiroSetupCheck } from "../lib/kiro-setup-check.ts";
+import { publishLaneDefaults } from "../lib/lane-settings.ts";
 import { registerMissionFork } from "../lib/mission-fork.ts";
 import { registerOrchestratorTurns } from "../lib/orchestrator-turns.ts";
 import { pickWorkspace } from "../lib/pick-workspace.ts";
@@ -47,6 +50,8 @@ export const chatFeatures = [
   registerWorkflowProposals,
   registerCrewTopology,
   registerVendorModels,
+  registerPresets,
+  registerKiroSetupCheck,
   registerTerminalLinks,
 ];
 
@@ -83,6 +88,7 @@ export function registerRequests(desktop: Desktop): void {
       void restartRunner(desktop);
     },
     restartRunnerForEnvPreference: (why) => restartRunnerForEnvPreference(desktop, why),
+    publishCrew: (crew) => publishLaneDefaults(desktop.client, crew, settings.profile.crew),
   });
   registerContinueWithoutSignIn(requests, {
     dataDir,

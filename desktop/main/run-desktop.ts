@@ -1,4 +1,5 @@
 import type { ShellWindow } from "@zova/shell/shell";
+import { publishLaneDefaults } from "../lib/lane-settings.ts";
 import { fixSpawnPath } from "../lib/tool-path.ts";
 import { startBrain } from "./brain-link.ts";
 import type { Desktop } from "./context.ts";
@@ -28,6 +29,8 @@ async function startRuntime(desktop: Desktop): Promise<void> {
   desktop.debug.debugLine(debugBanner(desktop));
   desktop.bootComplete = true;
   restartMonitors(desktop);
+  // A brain that can't be reached now learns them with the next start.
+  await publishLaneDefaults(desktop.client, desktop.settings.profile.crew).catch(() => {});
   await startRunner(desktop);
 }
 

@@ -10,8 +10,8 @@ import type { Desktop } from "./context.ts";
 import { openWindow } from "./open-window.ts";
 
 /**
- * Opens the window as soon as the shell can. Only what the window needs is imported here: everything else is loaded
- * while its page comes up, and what the page asks meanwhile waits.
+ * Opens the window as soon as the shell can. Only what the window needs is imported above: everything else loads
+ * beside it, and what the page asks meanwhile waits.
  */
 export async function startDesktop(start: {
   dataDir: string;
@@ -21,6 +21,7 @@ export async function startDesktop(start: {
   exit(): void;
 }): Promise<Desktop> {
   const { dataDir } = start;
+  const rest = import("./run-desktop.ts");
   const debug = startDebugMode(process.env, dataDir);
   const loaded = await loadSettingsWithSettledHealth(dataDir);
   const complaint = settingsHealthReport(dataDir, loaded.health);
@@ -40,7 +41,7 @@ export async function startDesktop(start: {
   registerDeskAppearanceIpc(requests, appearance, { mayOwn: isMain });
   const window = await openWindow({ shell, appearance, dataDir });
 
-  const { runDesktop } = await import("./run-desktop.ts");
+  const { runDesktop } = await rest;
   desktop = runDesktop({ ...start, shell, debug, settings, gate, appearance, requests }, window);
   return desktop;
 }
