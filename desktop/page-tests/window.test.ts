@@ -194,18 +194,20 @@ describe.skipIf(!findChromium())("the window", () => {
   test("shows what a decision authorises, and takes it by keyboard", async () => {
     const page = await open("busy");
     await page.evaluate(() => {
-      fakeDesktop.answers.resolveApproval = () => {
-        fakeDesktop.state = { ...fakeDesktop.state, approvals: [] };
-        return {};
-      };
+      fakeDesktop.answers.resolveApproval = () => ({});
       fakeDesktop.push("zova:open-approval", { approvalId: "p1" });
     });
     await shows(page, "npm publish --access public");
     await page.press("a");
     await page.waitFor(() => !document.querySelector('[role="dialog"]'));
+    await page.evaluate(() => fakeDesktop.push("zova:open-approval", { approvalId: "p1" }));
+    await shows(page, "npm publish --access public");
+    await page.click('[role="dialog"] button', "Approve, always in this chat");
+    await page.waitFor(() => !document.querySelector('[role="dialog"]'));
     const decisions = () =>
       fakeDesktop.calls.filter(({ method }) => method === "resolveApproval").map(({ sent }) => sent);
-    expect(await page.evaluate(decisions)).toEqual([[{ approvalId: "p1", status: "approved" }]]);
+    const approved = { approvalId: "p1", status: "approved" };
+    expect(await page.evaluate(decisions)).toEqual([[approved], [{ ...approved, grantDuration: "always" }]]);
   });
 
   test.each(["dark", "light"])("names and shows everything well on the %s desk", async (theme) => {

@@ -15,7 +15,7 @@ export function ApprovalHost({ approvalId, desktop }: { approvalId: string; desk
       approval={approval}
       chat={desktop.chats.find(({ id }) => id === chatId)}
       online={desktop.online}
-      onDecide={(status) => decide(app, approval, status)}
+      onDecide={(...decision) => decide(app, approval, ...decision)}
       onClose={() => app.state.set({ focusedApprovalId: null })}
     />
   );

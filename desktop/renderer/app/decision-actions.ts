@@ -1,5 +1,6 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { StructuredAnswer } from "../../shared/requests.ts";
+import { REMEMBERED_APPROVALS, type Remembering } from "../decisions/approval-facts.ts";
 import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
 import { chatOfDecision } from "../decisions/waiting-decisions.ts";
 import type { App } from "./create-app.ts";
@@ -17,7 +18,12 @@ export function reviewApproval(app: App, approvalId: string): void {
 export type Decision = "approved" | "rejected";
 
 /** Fails with a sentence for the operator when the decision wasn't taken. */
-export async function decide(app: App, approval: ApprovalRecord, status: Decision): Promise<void> {
+export async function decide(
+  app: App,
+  approval: ApprovalRecord,
+  status: Decision,
+  remembering?: Remembering,
+): Promise<void> {
   const { zova, state, poll } = app;
   if (status === "approved" && approval.kind === "merge") {
     const review = zova.reviewDiff({ jobId: approval.jobId }) as Promise<ReviewDiff>;
@@ -27,7 +33,11 @@ export async function decide(app: App, approval: ApprovalRecord, status: Decisio
       throw new Error(refusal);
     }
   }
-  await zova.resolveApproval({ approvalId: approval.id, status });
+  await zova.resolveApproval({
+    approvalId: approval.id,
+    status,
+    ...(remembering && REMEMBERED_APPROVALS[remembering].sends),
+  });
   if (state.get().focusedApprovalId === approval.id) state.set({ focusedApprovalId: null });
   await poll.tick();
 }

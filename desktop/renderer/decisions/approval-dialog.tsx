@@ -4,8 +4,16 @@ import { type KeyboardEvent, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { Dialog } from "../controls/dialog.tsx";
 import { Rows } from "../controls/rows.tsx";
-import { shortcutKey } from "../navigation/shortcut-catalog.ts";
-import { approvalBar, approvalEvidence, approvalTitle, requesterLabel } from "./approval-facts.ts";
+import { shortcut, shortcutKey } from "../navigation/shortcut-catalog.ts";
+import {
+  approvalBar,
+  approvalEvidence,
+  approvalTitle,
+  canBeRemembered,
+  REMEMBERED_APPROVALS,
+  type Remembering,
+  requesterLabel,
+} from "./approval-facts.ts";
 import "./decisions.css";
 
 export interface ApprovalDialogProps {
@@ -14,7 +22,7 @@ export interface ApprovalDialogProps {
   /** Nothing can be decided while the brain is away. */
   online: boolean;
   /** Fails with a sentence for the operator. */
-  onDecide: (status: "approved" | "rejected") => Promise<void>;
+  onDecide: (status: "approved" | "rejected", remembering?: Remembering) => Promise<void>;
   onClose: () => void;
 }
 
@@ -26,19 +34,23 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
   const bar = approvalBar(approval);
   const mayDecide = online && !deciding;
   const mayApprove = mayDecide && !bar;
+  const mayRemember = canBeRemembered(approval);
 
-  const decide = async (status: "approved" | "rejected") => {
+  const decide = async (...decision: Parameters<typeof onDecide>) => {
     setDeciding(true);
     setFault(null);
-    await onDecide(status).catch((error: Error) => {
+    await onDecide(...decision).catch((error: Error) => {
       setFault(error.message || "The decision was not taken. Try again.");
       setDeciding(false);
     });
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return;
-    if (event.key === shortcutKey("global.approve") && mayApprove) void decide("approved");
-    if (event.key === shortcutKey("global.reject") && mayDecide) void decide("rejected");
+    if (event.metaKey || event.ctrlKey || event.altKey) return;
+    const key = event.key.toLowerCase();
+    if (key === shortcutKey("global.reject") && mayDecide) void decide("rejected");
+    if (key !== shortcutKey("global.approve") || !mayApprove) return;
+    if (!event.shiftKey) void decide("approved");
+    else if (mayRemember) void decide("approved", "session");
   };
 
   return (
@@ -78,6 +90,19 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
             { label: "Since", value: new Date(approval.createdAt).toLocaleString() },
           ]}
         />
+        {mayRemember && (
+          <ul className="approval-remember">
+            {(["session", "always"] as const).map((remembering) => (
+              <li key={remembering}>
+                <Button size="sm" disabled={!mayApprove} onClick={() => decide("approved", remembering)}>
+                  {REMEMBERED_APPROVALS[remembering].label}
+                  {remembering === "session" && <kbd className="ui-kbd">{shortcut("global.remember").keys[0]}</kbd>}
+                </Button>
+                <p>{REMEMBERED_APPROVALS[remembering].note}</p>
+              </li>
+            ))}
+          </ul>
+        )}
         {bar && <p className="approval-bar">{bar}</p>}
         {!online && <p role="status">ZOVA's local service is away. You can decide as soon as it answers again.</p>}
         {fault && <p role="alert">{fault}</p>}

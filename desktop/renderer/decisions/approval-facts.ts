@@ -1,5 +1,7 @@
 import { ApprovalEvidence } from "@zova/contracts/approvals/approval-evidence";
+import { APPROVAL_GRANT_MS, isGrantableApprovalKind } from "@zova/contracts/approvals/approval-grant";
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import { classifyToolAction } from "@zova/contracts/tools/action";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 
 const ACTIONS: Record<ApprovalRecord["kind"], string> = {
@@ -26,6 +28,33 @@ export function approvalBar(
     return "This permission expired without a decision. Default deny applies; the agent must file a fresh request.";
   }
   return null;
+}
+
+const GRANT_DAYS = Math.round(APPROVAL_GRANT_MS.always / (24 * 60 * 60_000));
+
+/** The ways in which one approval stands for further calls that are exactly the same. */
+export const REMEMBERED_APPROVALS = {
+  session: {
+    label: "Approve, don’t ask again",
+    note: "Auto-approves this exact action, in this run, for the next 15 minutes.",
+    sends: { receiptTtlMs: 15 * 60_000 },
+  },
+  always: {
+    label: "Approve, always in this chat",
+    note: `Auto-approves this exact action, in this chat only, for the next ${GRANT_DAYS} days. Revoke it any time.`,
+    sends: { grantDuration: "always" },
+  },
+} as const;
+export type Remembering = keyof typeof REMEMBERED_APPROVALS;
+
+/** Commands and work on files; the brain has the last word. */
+export function canBeRemembered({ kind, toolName, evidence }: Pick<ApprovalRecord, "kind" | "toolName" | "evidence">) {
+  const { data } = ApprovalEvidence.safeParse(evidence);
+  if (!data?.payloadDigest || !isGrantableApprovalKind(kind)) return false;
+  const { command, path } = data.details;
+  if (command) return true;
+  const action = classifyToolAction({ toolName: toolName ?? "", path });
+  return action?.class === "read" || action?.class === "edit";
 }
 
 /** Exactly what is authorised, as text: a command as it would be typed, and every other argument by its name. */
