@@ -27,6 +27,7 @@ async function openSettings() {
     collectState: vi.fn(),
     reconnect: vi.fn(),
     restartRunnerForEnvPreference: vi.fn(),
+    publishCrew: vi.fn(),
   };
   registerSettingsRequests(handlers, context);
   const request = async (method: string, sent: object) =>

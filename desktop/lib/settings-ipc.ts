@@ -1,6 +1,6 @@
 import { replaceMalformedObservatoryProfile, writeObservatoryConsent } from "@zova/client/observatory";
 import { settingsLockPath, settingsPath } from "@zova/client/settings-file";
-import { normalizeCrewConfig } from "../shared/crew-config.ts";
+import { type CrewConfig, normalizeCrewConfig } from "../shared/crew-config.ts";
 import type { DesktopState } from "../shared/desktop-state.ts";
 import { settingsProfileLockNoun } from "../shared/ipc.ts";
 import { normalizeDesktopPresets } from "../shared/presets.ts";
@@ -18,6 +18,8 @@ export interface SettingsContext {
   reconnect(): void;
   /** Restarts the runner once no jobs are in flight. */
   restartRunnerForEnvPreference(reason: string): void;
+  /** Has the workers launched as the crew that is about to be saved says. */
+  publishCrew(crew: CrewConfig): Promise<void>;
 }
 
 export function registerSettingsRequests({ handle }: RequestHandlers, context: SettingsContext): void {
@@ -74,8 +76,11 @@ export function registerSettingsRequests({ handle }: RequestHandlers, context: S
     return collectState();
   });
 
-  handle("saveCrewConfig", ({ crew }) => {
-    settings.change({ crew: normalizeCrewConfig(crew) });
+  handle("saveCrewConfig", async (sent) => {
+    const crew = normalizeCrewConfig(sent.crew);
+    // First, so that the panel never shows what the workers don't run with.
+    await context.publishCrew(crew);
+    settings.change({ crew });
     settings.save();
     return collectState();
   });

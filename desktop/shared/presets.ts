@@ -65,12 +65,15 @@ export function alignStockPresetsToVendor(
   presets: readonly DesktopPreset[],
   vendor: DesktopPreset["vendor"],
 ): DesktopPreset[] {
-  const stock = new Map(defaultPresetsForVendor(vendor).map((preset) => [preset.id, preset]));
-  if (presets.length > 0 && presets.every(({ id }) => stock.has(id))) return [...stock.values()];
-  return presets.map((preset) => {
-    const aligned = stock.get(preset.id);
-    return aligned && preset.vendor !== vendor ? { ...preset, vendor, model: aligned.model } : preset;
-  });
+  const stock = defaultPresetsForVendor(vendor);
+  const isStock = ({ id }: DesktopPreset) => stock.some((one) => one.id === id);
+  if (presets.length > 0 && presets.every(isStock)) return stock;
+  return presets.map((preset) => alignStockPreset(preset, vendor));
+}
+
+export function alignStockPreset(preset: DesktopPreset, vendor: DesktopPreset["vendor"]): DesktopPreset {
+  const stock = STOCK_PRESETS.find(({ id }) => id === preset.id);
+  return stock && preset.vendor !== vendor ? { ...preset, vendor, model: stock.models[vendor] } : preset;
 }
 
 /** The valid presets of a stored or sent list; without any list the stock ones. */

@@ -20,6 +20,7 @@ import type { StructuredQuestionRecord } from "@zova/contracts/questions/questio
 import type { CrewRole } from "@zova/contracts/roles/crew-role";
 import type { RolePlan } from "@zova/contracts/roles/role-plan";
 import type { SessionFeed, SessionRecovery } from "@zova/contracts/session/managed-session";
+import type { KiroChecklist } from "@zova/contracts/vendors/kiro-checklist";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import type { VendorModel } from "@zova/contracts/vendors/vendor-models";
 import type { AttentionPortfolio } from "@zova/contracts/work/attention-portfolio";
@@ -51,6 +52,7 @@ export interface RequestTypes {
   setAttentionSoundEnabled(enabled: boolean): void;
   setPortPreviewEnabled(enabled: boolean): void;
   savePresets(presets: DesktopPreset[]): DesktopState;
+  applyPreset(presetId: string): { preset: DesktopPreset; laneProfileVersion: number };
   saveCrewConfig(crew: CrewConfig): DesktopState;
   checkForUpdates(): void;
   downloadUpdate(): void;
@@ -106,6 +108,7 @@ export interface RequestTypes {
 
   // crew and vendors
   refreshReadiness(): VendorReadiness[] | null;
+  kiroSetupCheck(): KiroChecklist;
   setFleet(counts: Record<string, number>): Fleet;
   setFleetResizerFrozen(frozen: boolean): FleetResizerStatus;
   crewRoles(chatId: string): CrewRolePlan;

@@ -6,6 +6,7 @@ import {
   selectOrchestratorVendor,
 } from "../../shared/crew-config.ts";
 import { stepFleet } from "../../shared/fleet.ts";
+import type { DesktopPreset } from "../../shared/presets.ts";
 import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
 import type { AppState } from "./app-state.ts";
 import type { App } from "./create-app.ts";
@@ -18,6 +19,12 @@ export function crewOf({ desktop }: Pick<AppState, "desktop">): CrewConfig {
 export async function saveCrew({ zova, poll }: App, crew: CrewConfig): Promise<void> {
   await zova.saveCrewConfig(crew);
   await poll.tick();
+}
+
+export async function applyPreset({ zova, poll }: App, presetId: string): Promise<DesktopPreset> {
+  const { preset } = await zova.applyPreset(presetId);
+  await poll.tick();
+  return preset;
 }
 
 export function seatOrchestrator(app: App, vendor: string): Promise<void> {

@@ -9,7 +9,7 @@ import { SettingsProfileBanner } from "../settings/settings-profile-banner.tsx";
 import { removeStored } from "../storage.ts";
 import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
-import { crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
+import { applyPreset, crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
 import { answerQuestion, answerQuestionSet, approveAll, reviewApproval } from "./decision-actions.ts";
 import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
@@ -58,6 +58,7 @@ function CrewScreen({ state }: ScreenProps) {
       fleetError={fleetError}
       onSave={(crew) => void showFailure(app, saveCrew(app, crew), "The crew could not be saved")}
       onStepSeats={(lane, step) => void stepSeats(app, lane, step)}
+      onApplyPreset={(presetId) => applyPreset(app, presetId)}
       {...useReadinessCheck()}
     />
   );

@@ -21,6 +21,7 @@ import { Select } from "../controls/select.tsx";
 import { effortWord } from "../vendors/effort-word.ts";
 import { buildLaneStatuses, freshnessLabel } from "../vendors/lane-status.ts";
 import { LaneRow } from "./lane-row.tsx";
+import { PresetButtons, type PresetButtonsProps } from "./preset-buttons.tsx";
 import "./crew-panel.css";
 
 export interface CrewPanelProps {
@@ -32,6 +33,7 @@ export interface CrewPanelProps {
   onSave: (crew: CrewConfig) => void;
   onStepSeats: (vendor: string, step: 1 | -1) => void;
   onRecheckReadiness: () => void;
+  onApplyPreset: PresetButtonsProps["onApply"];
 }
 
 /** Who leads the chats, and how many workers of which vendor stand by. */
@@ -63,6 +65,12 @@ export function CrewPanel({ state, onSave, ...props }: CrewPanelProps) {
             </LaneRow>
           ))}
         </ul>
+        <PresetButtons
+          presets={settings.presets}
+          leader={crew.orchestratorVendor}
+          disabled={!state.online}
+          onApply={props.onApplyPreset}
+        />
         {props.fleetError && <p role="alert">{props.fleetError}</p>}
         <div className="page-line">
           <Button size="sm" disabled={checking} onClick={props.onRecheckReadiness}>

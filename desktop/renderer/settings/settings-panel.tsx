@@ -4,6 +4,7 @@ import { Page, PageSection } from "../controls/page.tsx";
 import { DiagnosticsStrip } from "../health/diagnostics-strip.tsx";
 import { consentText, isConsentAllDefault, isConsentAllUnreadable, runnerBanner } from "../health/system-health.ts";
 import { isApple } from "../platform.ts";
+import { KiroSetup } from "../vendors/kiro-setup.tsx";
 import { AppearanceSection } from "./appearance-section.tsx";
 import { ApprovalGrantsPanel } from "./approval-grants-panel.tsx";
 import { ApproveAllSwitch, type ApproveAllSwitchProps } from "./approve-all-switch.tsx";
@@ -12,6 +13,7 @@ import { ConnectionForm, type ConnectionFormProps } from "./connection-form.tsx"
 import { DebugFacts } from "./debug-facts.tsx";
 import { SettingSwitch } from "./setting-switch.tsx";
 import { UsageSummary } from "./usage-summary.tsx";
+import { VendorActionsSection } from "./vendor-actions-section.tsx";
 import "./settings.css";
 
 export interface SettingsPanelProps {
@@ -61,6 +63,8 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
           label="Play a sound when ZOVA needs you"
           note="Plays the system notification sound for a job blocked at a gate, a pending approval, or a question addressed to you. A finished job and a session waiting for input never make a sound."
         />
+        <KiroSetup run={() => window.zova.kiroSetupCheck()} />
+        <VendorActionsSection readiness={state.readiness} />
       </PageSection>
 
       <PageSection id="settings-approvals" title="Approvals">

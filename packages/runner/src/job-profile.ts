@@ -14,7 +14,8 @@ export function jobProfile({ job, profile, harness }: JobAssignment): LaneProfil
   const role = CrewRole.safeParse(job.role).data;
   return {
     ...wanted,
-    model: job.model ?? wanted.model,
+    // The lane's model is its workers'; who leads the chat is chosen with each turn.
+    model: job.model ?? (job.capabilityMode === "orchestrator" ? undefined : wanted.model),
     ...(role && {
       sandbox: lesser(SandboxMode.options, wanted.sandbox, roleCatalog[role].maxSandbox),
       permissionMode: lesser(PermissionMode.options, wanted.permissionMode, roleCatalog[role].maxPermissionMode),
