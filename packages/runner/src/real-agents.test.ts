@@ -10,7 +10,7 @@ import { laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
 import type { z } from "zod";
-import { startRealCrew } from "./testing/start-real-crew.ts";
+import { hasOwnTools, startRealCrew } from "./testing/start-real-crew.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
 
@@ -19,8 +19,6 @@ const tools: { tool: AgentTool; vendor: VendorId; shellTool: string }[] = [
   { tool: "codex", vendor: "codex", shellTool: "Codex command" },
   { tool: "opencode", vendor: "opencode", shellTool: "bash" },
 ];
-
-const hasOwnTools = existsSync(join(import.meta.dirname, "..", "..", "mcp", "dist", "index.js"));
 
 let worktrees: string;
 beforeAll(() => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
@@ -8,7 +8,7 @@ import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { runChatTurn } from "@zova/orchestrator/run-chat-turn";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
-import { startRealCrew } from "./testing/start-real-crew.ts";
+import { hasOwnTools, startRealCrew } from "./testing/start-real-crew.ts";
 
 // Whole turns of a chat: the operator's line, the vendor's own tool with ZOVA's tools, its workers and the answer.
 
@@ -17,7 +17,6 @@ const vendors: [VendorId, AgentTool][] = [
   ["codex", "codex"],
   ["opencode", "opencode"],
 ];
-const hasOwnTools = existsSync(join(import.meta.dirname, "..", "..", "mcp", "dist", "index.js"));
 
 let worktrees: string;
 beforeAll(() => {
