@@ -3,6 +3,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import type { FirstTaskResult } from "../../shared/requests.ts";
 import { Onboarding } from "../onboarding/onboarding.tsx";
 import { firstTaskApprovalId, profileTelemetryWritable, shouldShowOnboarding } from "../onboarding/onboarding-rules.ts";
+import { buildOnboardingState } from "../onboarding/onboarding-state.ts";
 import { writeStored } from "../storage.ts";
 import { ONBOARDED_KEY } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
@@ -35,8 +36,8 @@ export function OnboardingHost({ desktop }: { desktop: DesktopState }) {
     firstTaskRunning,
     pendingApprovalCount: approvals.length,
     chatCount: desktop.chats.length,
-    readinessKnown: !!readiness?.length,
-    anyVendorReady: readiness?.some((row) => row.installed && row.authenticated) ?? false,
+    readinessKnown: readiness !== null,
+    anyVendorReady: buildOnboardingState(readiness).canDispatch,
   });
   // While the first task waits for a decision, the card keeps what it knows of the run.
   if (!shown && !firstTaskRunning) return null;

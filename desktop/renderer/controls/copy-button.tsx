@@ -3,13 +3,15 @@ import { Button, type ButtonProps } from "./button.tsx";
 
 export interface CopyButtonProps extends Omit<ButtonProps, "children" | "onClick"> {
   text: string;
+  /** Names the text, where several can be copied. */
+  what?: string;
 }
 
 const SAID_FOR_MS = 1200;
 
 /** Copies a text and says for a moment whether it worked. */
-export function CopyButton({ text, ...rest }: CopyButtonProps) {
-  const [result, setResult] = useState<{ said: string } | null>(null);
+export function CopyButton({ text, what, ...rest }: CopyButtonProps) {
+  const [result, setResult] = useState<{ copied: boolean } | null>(null);
   useEffect(() => {
     if (!result) return;
     const timer = setTimeout(() => setResult(null), SAID_FOR_MS);
@@ -19,17 +21,22 @@ export function CopyButton({ text, ...rest }: CopyButtonProps) {
   const copy = async () => {
     try {
       await navigator.clipboard.writeText(text);
-      setResult({ said: "Copied" });
+      setResult({ copied: true });
     } catch {
-      setResult({ said: "Clipboard unavailable" });
+      setResult({ copied: false });
     }
   };
   return (
-    <Button size="sm" variant="ghost" onClick={copy} {...rest}>
-      {result?.said ?? "Copy"}
+    <>
+      <Button size="sm" variant="ghost" aria-label={what && `Copy ${what}`} onClick={copy} {...rest}>
+        {result ? (result.copied ? "Copied" : "Clipboard unavailable") : "Copy"}
+      </Button>
       <span className="visually-hidden" role="status">
-        {result?.said}
+        {result &&
+          (result.copied
+            ? `Copied${what ? ` ${what}` : ""}.`
+            : "Clipboard unavailable. Select and copy the text yourself.")}
       </span>
-    </Button>
+    </>
   );
 }

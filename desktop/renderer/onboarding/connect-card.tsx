@@ -1,11 +1,12 @@
+import { isVendorId } from "@zova/contracts/vendors/vendor-id";
 import { Badge } from "../controls/badge.tsx";
-import { CopyButton } from "../controls/copy-button.tsx";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import type { OnboardingVendorStep } from "./onboarding-state.ts";
+import { SetupCommands } from "./setup-commands.tsx";
 
 /** How far one agent is, and what to do next. */
 export function ConnectCard({ step: vendor }: { step: OnboardingVendorStep }) {
-  const { label, step, guidance, fixHint, roleScope } = vendor;
+  const { label, step, guidance, roleScope } = vendor;
   return (
     <li className="connect-card" data-step={step}>
       <VendorIcon vendor={vendor.vendor} size={18} />
@@ -15,11 +16,8 @@ export function ConnectCard({ step: vendor }: { step: OnboardingVendorStep }) {
         </h3>
         <p>{guidance}</p>
         {roleScope.scoped && <small>{roleScope.summary}</small>}
-        {fixHint && (
-          <div className="command-line">
-            <code>{fixHint}</code>
-            <CopyButton text={fixHint} title="Copy setup command" aria-label={`Copy setup command for ${label}`} />
-          </div>
+        {(step === "install" || step === "login") && isVendorId(vendor.vendor) && (
+          <SetupCommands vendor={vendor.vendor} installed={step !== "install"} signedIn={false} />
         )}
       </div>
     </li>

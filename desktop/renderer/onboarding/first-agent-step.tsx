@@ -1,12 +1,11 @@
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
-import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
-import { fleetVendorIds } from "@zova/contracts/vendors/vendor-sets";
+import { fleetVendorIds, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { useState } from "react";
-import { CopyButton } from "../controls/copy-button.tsx";
 import { docsPage } from "../docs-site.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { vendorOnboardingStep } from "./onboarding-state.ts";
+import { SetupCommands } from "./setup-commands.tsx";
 
 /** Every agent with the commands that install it and sign it in. */
 export function FirstAgentStep({ readiness }: { readiness: readonly VendorReadiness[] }) {
@@ -25,32 +24,15 @@ export function FirstAgentStep({ readiness }: { readiness: readonly VendorReadin
 }
 
 function AgentEntry({ vendor, row }: { vendor: VendorId; row: VendorReadiness | undefined }) {
-  const { displayName, readiness } = VENDOR_REGISTRY[vendor];
-  const commands = [
-    ...(row?.installed ? [] : [{ kind: "install", title: "Install", command: readiness.installCommand }]),
-    ...(row?.authenticated ? [] : [{ kind: "sign-in", title: "Sign in", command: readiness.loginCommand }]),
-  ];
   return (
     <li className="connect-card">
       <VendorIcon vendor={vendor} size={18} />
       <div className="connect-card-copy">
         <h3>
-          {displayName} <small>{detection(row)}</small>
+          {vendorLabel(vendor)} <small>{detection(row)}</small>
         </h3>
         {row && <p>{vendorOnboardingStep(row).guidance}</p>}
-        {commands.map(
-          ({ kind, title, command }) =>
-            command && (
-              <div key={kind} className="command-line">
-                <span>{title}</span>
-                <code>{command}</code>
-                <CopyButton text={command} aria-label={`Copy ${displayName} ${kind} command`} />
-                {/\|\s*(sh|bash)\b/.test(command) && (
-                  <small>Shell installer: download and inspect first, before running it.</small>
-                )}
-              </div>
-            ),
-        )}
+        <SetupCommands vendor={vendor} installed={row?.installed === true} signedIn={row?.authenticated === true} />
       </div>
     </li>
   );

@@ -10,7 +10,6 @@ export interface OnboardingVendorStep {
   step: "unknown" | "install" | "login" | "ready";
   installed: boolean;
   guidance: string;
-  fixHint?: string;
   roleScope: VendorRoleScope;
 }
 
@@ -79,14 +78,14 @@ export function buildOnboardingState(readiness: readonly VendorReadiness[] | nul
 export function vendorOnboardingStep(row: VendorReadiness): OnboardingVendorStep {
   const roleScope = vendorRoleScope(row.vendor);
   const { label } = roleScope;
-  const common = { vendor: row.vendor, label, installed: row.installed, fixHint: row.fixHint, roleScope };
+  const common = { vendor: row.vendor, label, installed: row.installed, roleScope };
   const local = isVendorId(row.vendor) && VENDOR_REGISTRY[row.vendor].readiness.connectKind === "local-runtime";
 
   if (row.authState === "unknown") {
     const why = /\btimed out\b/i.test(row.detail) ? " in time" : ": its readiness could not be determined";
     const installed = row.installed ? " (it is installed)" : "";
     const guidance = `ZOVA could not check ${label}${why}${installed} — run zova agents --refresh`;
-    return { ...common, step: "unknown", guidance, fixHint: "zova agents --refresh" };
+    return { ...common, step: "unknown", guidance };
   }
   if (!row.installed) {
     const guidance = local

@@ -39,6 +39,7 @@ export function Onboarding(props: OnboardingProps) {
   const titleId = useId();
   const [skipped, setSkipped] = useState(readFirstAgentSkip);
   const [checking, setChecking] = useState(false);
+  const [checked, setChecked] = useState(false);
   const [running, setRunning] = useState(false);
   const [outcome, setOutcome] = useState<FirstTaskOutcome | null>(null);
   useEffect(() => onOnboardingReopen(() => setSkipped(readFirstAgentSkip())), []);
@@ -55,8 +56,10 @@ export function Onboarding(props: OnboardingProps) {
   };
   const recheck = async () => {
     setChecking(true);
+    setChecked(false);
     await onRecheck().catch(() => {}); // Its reason comes back as `recheckError`.
     setChecking(false);
+    setChecked(true);
   };
   const runFirstTask = async () => {
     setRunning(true);
@@ -114,6 +117,9 @@ export function Onboarding(props: OnboardingProps) {
       </div>
       <footer>
         {recheckError && <p role="alert">{recheckError}</p>}
+        {noAgent && checked && !recheckError && (
+          <p role="status">Readiness checked. Install and sign in to one agent to continue.</p>
+        )}
         {outcome && <p role={outcome.tone === "error" ? "alert" : "status"}>{outcome.text}</p>}
         <div className="onboarding-actions">
           <Button variant="ghost" onClick={dismiss}>

@@ -1,0 +1,34 @@
+import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
+import type { VendorId } from "@zova/contracts/vendors/vendor-id";
+import { CopyButton } from "../controls/copy-button.tsx";
+
+export interface SetupCommandsProps {
+  vendor: VendorId;
+  installed: boolean;
+  signedIn: boolean;
+}
+
+/** The commands that install an agent and sign it in, as far as they are due. */
+export function SetupCommands({ vendor, installed, signedIn }: SetupCommandsProps) {
+  const { displayName, readiness } = VENDOR_REGISTRY[vendor];
+  return (
+    <>
+      {!installed && <Command title="Install" name={`${displayName} install`} command={readiness.installCommand} />}
+      {!signedIn && <Command title="Sign in" name={`${displayName} sign-in`} command={readiness.loginCommand} />}
+    </>
+  );
+}
+
+function Command({ title, name, command }: { title: string; name: string; command: string | undefined }) {
+  if (!command) return null;
+  return (
+    <div className="command-line">
+      <span>{title}</span>
+      <code>{command}</code>
+      <CopyButton text={command} what={`${name} command`} />
+      {/\|\s*(sh|bash)\b/.test(command) && (
+        <small>Shell installer: download and inspect first, before running it.</small>
+      )}
+    </div>
+  );
+}
