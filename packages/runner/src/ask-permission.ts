@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { AgentPermissionAnswer, AgentPermissionRequest } from "@zova/adapters/agent-session";
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import { isRefusal } from "@zova/client/until-answered";
 import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 

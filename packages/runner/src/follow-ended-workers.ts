@@ -1,4 +1,4 @@
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import { isRefusal, untilAnswered } from "@zova/client/until-answered";
 import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";

@@ -1,6 +1,6 @@
 import type { AgentRecord } from "@zova/adapters/agent-session";
 import { resultDetail, toolLine } from "@zova/adapters/tool-call";
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { ChunkRecord } from "./chunk-queue.ts";
 import { consoleText } from "./console-text.ts";

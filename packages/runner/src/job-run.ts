@@ -1,4 +1,4 @@
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import { messageOf } from "@zova/client/message-of";
 import { untilAnswered } from "@zova/client/until-answered";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";

@@ -1,4 +1,4 @@
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import type { RunningJob } from "./job-run.ts";
 import type { RunnerPtySpawn } from "./runner-pty.ts";
 

@@ -1,4 +1,4 @@
-import type { ZovaApiClient } from "@zova/client";
+import type { ZovaApiClient } from "@zova/client/api-client";
 import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 
 interface JobWatch {
