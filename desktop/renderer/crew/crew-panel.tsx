@@ -20,6 +20,7 @@ import { SegmentedControl } from "../controls/segmented-control.tsx";
 import { Select } from "../controls/select.tsx";
 import { effortWord } from "../vendors/effort-word.ts";
 import { buildLaneStatuses, freshnessLabel } from "../vendors/lane-status.ts";
+import { vendorSupportsEffortControl } from "../vendors/model-display.ts";
 import { LaneRow } from "./lane-row.tsx";
 import { PresetButtons, type PresetButtonsProps } from "./preset-buttons.tsx";
 import "./crew-panel.css";
@@ -135,13 +136,15 @@ function LaneDefaults({ vendor, crew, onSave }: Saves & { vendor: keyof CrewConf
         options={modelOptions(vendor, lane.model)}
         onValueChange={(model) => save({ model })}
       />
-      <Select
-        controlSize="sm"
-        aria-label={`Effort of ${vendorLabel(vendor)} workers`}
-        value={lane.effort}
-        options={DESKTOP_PRESET_EFFORTS.map((value) => ({ value, label: `${effortWord(value)} effort` }))}
-        onValueChange={(effort) => save({ effort: effort as typeof lane.effort })}
-      />
+      {vendorSupportsEffortControl(vendor) && (
+        <Select
+          controlSize="sm"
+          aria-label={`Effort of ${vendorLabel(vendor)} workers`}
+          value={lane.effort}
+          options={DESKTOP_PRESET_EFFORTS.map((value) => ({ value, label: `${effortWord(value)} effort` }))}
+          onValueChange={(effort) => save({ effort: effort as typeof lane.effort })}
+        />
+      )}
     </>
   );
 }
