@@ -24,10 +24,18 @@ function install() {
   if (readOr(installMark) === wanted) return;
   console.log("Installing what ZOVA is built from. The first time takes a few minutes.");
   // Some libraries ask for a newer Node than they need: only errors are worth a newcomer's attention.
-  run("npm", [existsSync(modules) ? "install" : "ci", "--loglevel=error", "--no-audit", "--no-fund"], {
+  const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--no-update-notifier"];
+  run("npm", [existsSync(modules) ? "install" : "ci", ...quiet], {
+    env: { ...process.env, ...nodeHeaders() },
     failed: "The install failed. If a compiler is missing, type: sudo apt-get install -y build-essential python3",
   });
   writeFileSync(installMark, wanted);
+}
+
+/** Where a library has to be compiled, the headers that came with this Node spare their download. */
+function nodeHeaders() {
+  const home = dirname(dirname(process.execPath));
+  return existsSync(join(home, "include/node/node_version.h")) ? { npm_config_nodedir: home } : {};
 }
 
 function build() {
