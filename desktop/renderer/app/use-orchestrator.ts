@@ -1,5 +1,6 @@
 import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
-import { useEffect, useMemo } from "react";
+import { useEffect, useMemo, useState } from "react";
+import type { CrewLaneCost } from "../chat/agent-config-menu.tsx";
 import {
   crewOf,
   loadModels,
@@ -24,10 +25,15 @@ export function useOrchestrator(chatId: string, model: string | null) {
   const readinessMeta = useAppState((state) => state.desktop?.readinessMeta);
   const readinessRefreshing = useAppState((state) => state.readinessRefreshing);
   const readinessRefreshError = useAppState((state) => state.readinessRefreshError);
+  const [crewLanes, setCrewLanes] = useState<readonly CrewLaneCost[]>([]);
   useEffect(() => void loadModels(app, vendor), [app, vendor]);
 
   const seat = (next: string) =>
     void showFailure(app, seatOrchestrator(app, next), "The Mission provider could not be changed");
+  const readCrewLanes = async () => {
+    const plan = await app.zova.crewRoles(chatId).catch(() => null);
+    if (plan?.status === "ok") setCrewLanes(plan.lanes);
+  };
   return {
     orchestratorVendor: vendor,
     orchestratorEffort: crew.orchestratorEffort,
@@ -53,6 +59,8 @@ export function useOrchestrator(chatId: string, model: string | null) {
       void resolveModel(app, vendor, true);
     },
     onRequestModelResolution: () => void resolveModel(app, vendor),
+    crewLanes,
+    onRefreshCrewLanes: () => void readCrewLanes(),
     onRecheckReadiness: () => void recheckReadiness(app),
     onConfigureAgents: () => navigate(app, "crew"),
   };

@@ -5,7 +5,7 @@ import { cn } from "../controls/cn.ts";
 import { IconClose } from "../controls/icons.tsx";
 import { jobStatusFromJobState, paintJobStatus } from "../jobs/job-status.ts";
 import { destinationLabel } from "../navigation/rail-destinations.ts";
-import { agentTabTitle } from "../terminals/agent-tabs.ts";
+import { titledSubagentTabs } from "../terminals/agent-tabs.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { capVisibleSubagentTabs, type SubagentTab } from "../workspace/subagent-tabs.ts";
 import { closeTab, panelTabId, selectTab } from "./navigation.ts";
@@ -102,28 +102,27 @@ function useOpenTabs(): Tab[] {
   const seen = useAppState((state) => state.seenJobIds);
   return useMemo(() => {
     if (!chat) return [];
-    const jobById = new Map(jobs?.filter((job) => job.chatId === chat.id).map((job) => [job.id, job]));
+    const own = jobs?.filter((job) => job.chatId === chat.id) ?? [];
+    const jobById = new Map(own.map((job) => [job.id, job]));
     const taskTitles = new Map(tasks?.map(({ id, title }) => [id, title]));
-    const own = capVisibleSubagentTabs(jobTabs.filter((tab) => jobById.has(tab.jobId)));
+    const visible = capVisibleSubagentTabs(jobTabs.filter((tab) => jobById.has(tab.jobId)));
     return [
       { id: "chat", label: "Mission chat" },
       ...(panel ? [{ id: panelTabId(panel), label: destinationLabel(panel) }] : []),
-      ...own.map((tab) => {
-        const job = jobById.get(tab.jobId)!;
-        const label = agentTabTitle(job, taskTitles, vendorShortLabel(job.vendor));
-        return jobTab(tab, job, label, seen.includes(tab.jobId));
-      }),
+      ...titledSubagentTabs(visible, own, taskTitles).map((tab) =>
+        jobTab(tab, jobById.get(tab.jobId)!, seen.includes(tab.jobId)),
+      ),
     ];
   }, [chat, panel, jobTabs, jobs, tasks, seen]);
 }
 
-function jobTab(tab: SubagentTab, job: DispatchJob, label: string, seen: boolean): Tab {
+function jobTab(tab: SubagentTab & { title: string }, job: DispatchJob, seen: boolean): Tab {
   const status = job.waitingApproval ? "awaiting-approval" : jobStatusFromJobState(job.status, seen);
   const { word, className } = paintJobStatus(status);
   return {
     id: tab.jobId,
-    label,
-    name: `${label} · ${vendorShortLabel(job.vendor)} ${word}`,
+    label: tab.title,
+    name: `${tab.title} · ${vendorShortLabel(job.vendor)} ${word}`,
     closing: tab.pendingCloseAt !== null,
     mark: (
       <>

@@ -60,7 +60,7 @@ const ZOVA_FAMILIES: readonly { label: string; icon: ToolIcon; tools: RegExp }[]
     icon: "gate",
     tools: /^(check_approval|ship|raise_budget|budget_status|capability_preflight)$/,
   },
-  { label: "ZOVA brain", icon: "brain", tools: /^/ },
+  { label: "ZOVA", icon: "brain", tools: /^/ },
 ];
 
 /** What a tool call's card says, such as "Ran a shell command". */

@@ -1,5 +1,5 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { sessionSlug } from "@zova/contracts/session/slug";
+import { vendorShortLabel } from "@zova/contracts/vendors/vendor-sets";
 import { isActiveJob } from "../jobs/job-status.ts";
 import type { SubagentTab } from "../workspace/subagent-tabs.ts";
 
@@ -23,16 +23,17 @@ export function agentTabTitle(
   return title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH - 1).trimEnd()}…` : title;
 }
 
-export function titledSubagentTabs<Tab extends Pick<SubagentTab, "jobId" | "agentId">>(
+/** Where a job says nothing of itself, its vendor names the tab. */
+export function titledSubagentTabs<Tab extends Pick<SubagentTab, "jobId" | "vendor">>(
   tabs: readonly Tab[],
   jobs: readonly (TitledJob & Pick<DispatchJob, "id">)[],
   taskTitles: ReadonlyMap<string, string>,
 ): (Tab & { title: string })[] {
   const jobById = new Map(jobs.map((job) => [job.id, job]));
-  return tabs.map((tab) => {
-    const codename = sessionSlug(tab.agentId ?? tab.jobId);
-    return { ...tab, title: agentTabTitle(jobById.get(tab.jobId), taskTitles, codename) };
-  });
+  return tabs.map((tab) => ({
+    ...tab,
+    title: agentTabTitle(jobById.get(tab.jobId), taskTitles, vendorShortLabel(tab.vendor)),
+  }));
 }
 
 /** What a governed agent's pane shows: its live console, its recorded activity, or why there is neither. */
