@@ -4,7 +4,9 @@ import { useState } from "react";
 import { ChatLog } from "../chat/chat-log.tsx";
 import { Badge } from "../controls/badge.tsx";
 import { Button } from "../controls/button.tsx";
+import { HelpTip } from "../controls/help-tip.tsx";
 import { IconStop } from "../controls/icons.tsx";
+import { agentTerminalModeNote, resolveAgentTerminalMode } from "../terminals/agent-tabs.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { elapsedAgentTime } from "./elapsed-time.ts";
 import { jobActivity } from "./job-activity.ts";
@@ -22,10 +24,11 @@ export interface JobViewProps {
 
 /** One worker at its task: it is watched here, and led from the chat. Mount it with the job's id as its key. */
 export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
-  const { history, lagLabel } = useJobHistory(job.id);
+  const { history, loading, lagLabel } = useJobHistory(job.id);
   const now = useMinute();
   const [stopFault, setStopFault] = useState<string | null>(null);
   const active = isActiveJob(job);
+  const mode = resolveAgentTerminalMode({ job, liveSessionId: null, recordedChunks: history.lastSeq, loading });
   const stop = () => {
     setStopFault(null);
     onStop().catch((error: Error) => setStopFault(error.message || "The agent could not be stopped."));
@@ -39,6 +42,11 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
           <p title={job.brief}>{job.brief || "No task text was given."}</p>
         </div>
         <JobBadge job={job} />
+        {mode.kind === "replay" && (
+          <HelpTip label={mode.label} align="end">
+            {agentTerminalModeNote(mode, vendorLabel(job.vendor))}
+          </HelpTip>
+        )}
         <time title="Elapsed time">{active && elapsedAgentTime(job.startedAt ?? job.createdAt, now)}</time>
         {active && (
           <Button size="sm" disabled={job.interruptRequested} onClick={stop}>
@@ -62,9 +70,11 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
         running={active}
         lagLabel={lagLabel}
         empty={
-          <p className="job-view-empty">
-            {active ? "This agent has not said anything yet." : "This agent left no output."}
-          </p>
+          mode.kind === "unavailable" && (
+            <p className="job-view-empty">
+              <strong>{mode.label}</strong> {mode.reason}
+            </p>
+          )
         }
       />
     </section>

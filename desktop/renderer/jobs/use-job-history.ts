@@ -11,6 +11,7 @@ const POLL_MS = 1000;
 /** What a job said and did, as far as its stream was read. */
 export function useJobHistory(jobId: string) {
   const [history, setHistory] = useState(emptyHistory);
+  const [loading, setLoading] = useState(true);
   const { window: stream, view } = useStreamWindow<StreamChunk>(jobId, {
     fetch: (query) => readStream({ runId: jobId, ...query }),
     probeNewestSeq: async () => (await readStream({ runId: jobId, latest: true, limit: 1 }))[0]?.seq ?? null,
@@ -25,10 +26,11 @@ export function useJobHistory(jobId: string) {
           if (read.status === "skipped") return "retry";
           if (read.status !== "ok") return "idle";
           setHistory((known) => reduceChunks(known, read.page));
+          setLoading(false);
           return read.more ? "more" : "idle";
         },
       }),
     [stream],
   );
-  return { history, lagLabel: streamLagLabel(view) };
+  return { history, loading, lagLabel: streamLagLabel(view) };
 }
