@@ -1,11 +1,12 @@
 import type { Chromium } from "./chromium.ts";
 import type { Session } from "./chromium-pipe.ts";
 import { createEmitter, type Emitter } from "./emitter.ts";
+import type { PageMessageBox, PersonAnswer } from "./page/wire.ts";
 import type { WindowState } from "./placement.ts";
 import type { Port } from "./port.ts";
 import { middleOf, readDisplays } from "./read-displays.ts";
 import { messageOf } from "./requests.ts";
-import type { Bounds, MessageBox, PreviewOptions, ShellWindow, WindowEvents, WindowOptions } from "./shell.ts";
+import type { Bounds, PreviewOptions, ShellWindow, WindowEvents, WindowOptions } from "./shell.ts";
 import { openTab, type Tab, type WindowHome } from "./tab.ts";
 
 /** A window as the shell itself knows it. It outlives its Chromium: only its tab is replaced. */
@@ -13,7 +14,7 @@ export interface OwnWindow extends ShellWindow {
   /** At first, and again when a new Chromium takes an ended one's place. */
   openIn(chromium: Chromium): Promise<void>;
   /** Draws the question in the page; null when there is no page that could. */
-  askPerson(box: MessageBox): Promise<number | null>;
+  askPerson(box: PageMessageBox): Promise<PersonAnswer | null>;
   readonly session: Session | undefined;
   /** False for a preview. */
   readonly hasBridge: boolean;
@@ -29,6 +30,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
   let loading = true;
   let shown = false;
   let theme: "light" | "dark" | null = null;
+  let placing = Promise.resolve();
   let bounds: Partial<Bounds> = { x, y, width: options.width, height: options.height };
   let state: WindowState = "minimized";
 
@@ -58,6 +60,12 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     });
   };
 
+  /** Orders about its place take several steps: a hidden one's move that meets its showing would hide it again. */
+  const place = (work: (tab: Tab) => Promise<unknown>): Promise<void> => {
+    placing = placing.then(() => order(work));
+    return placing;
+  };
+
   const look = (): Promise<void> =>
     order(async ({ placement }) => {
       ({ bounds, state } = await placement.read());
@@ -67,7 +75,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     bounds = { ...bounds, ...to };
     bounds.width = Math.max(bounds.width ?? 0, minWidth);
     bounds.height = Math.max(bounds.height ?? 0, minHeight);
-    return order(async ({ placement }) => {
+    return place(async ({ placement }) => {
       await placement.move(bounds);
       if (!shown) await placement.change("minimized");
     });
@@ -81,7 +89,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
 
   const bringForward = (): Promise<void> => {
     shown = true;
-    return order(async ({ placement, session }) => {
+    return place(async ({ placement, session }) => {
       if ((await placement.read()).state === "minimized") await placement.change("normal");
       await session.send("Page.bringToFront");
     });
@@ -121,7 +129,7 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
     },
     show: bringForward,
     focus: bringForward,
-    minimize: () => order(({ placement }) => placement.change("minimized")),
+    minimize: () => place(({ placement }) => placement.change("minimized")),
     reload: () => order((tab) => tab.reload()),
     async close() {
       if (mayClose()) await destroy();
