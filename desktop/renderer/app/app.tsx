@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import { BrainAvailabilityProvider } from "../health/brain-availability.ts";
 import { SignInScreen } from "../sign-in/sign-in-screen.tsx";
 import { DeskThemeProvider, useDeskThemeState } from "../theme/use-desk-theme.ts";
 import { applied, createApp } from "./create-app.ts";
@@ -30,19 +29,17 @@ function Desk() {
   }, [title]);
   return (
     <DeskThemeProvider value={theme}>
-      <BrainAvailabilityProvider value={desktop}>
-        {!desktop ? (
-          <EmptyFrame />
-        ) : gate?.required && !gate.satisfied ? (
-          <SignInScreen
-            state={desktop}
-            onRepairProfile={(choice) => applied(app, app.zova.repairSettingsProfile(choice))}
-            onContinue={() => applied(app, app.zova.continueWithoutSignIn())}
-          />
-        ) : (
-          <DeskFrame desktop={desktop} />
-        )}
-      </BrainAvailabilityProvider>
+      {!desktop ? (
+        <EmptyFrame />
+      ) : gate?.required && !gate.satisfied ? (
+        <SignInScreen
+          state={desktop}
+          onRepairProfile={(choice) => applied(app, app.zova.repairSettingsProfile(choice))}
+          onContinue={() => applied(app, app.zova.continueWithoutSignIn())}
+        />
+      ) : (
+        <DeskFrame desktop={desktop} />
+      )}
     </DeskThemeProvider>
   );
 }

@@ -178,12 +178,6 @@ export const IconSidebar = icon(
 export const IconFolder = icon(
   <path d="M3.5 7a2 2 0 0 1 2-2h3.7l2.3 2.5h7a2 2 0 0 1 2 2V17a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2V7Z" />,
 );
-export const IconTerminal = icon(
-  <>
-    <rect x="3.5" y="4.5" width="17" height="15" rx="2.5" />
-    <path d="m7.5 9.5 2.8 2.5-2.8 2.5M12.5 15h4" />
-  </>,
-);
 export const IconSend = icon(<path d="M12 19V5.5M6 11l6-6 6 6" />);
 export const IconStop = icon(<rect x="7" y="7" width="10" height="10" rx="2" fill="currentColor" />);
 export const IconCopy = icon(
@@ -192,7 +186,6 @@ export const IconCopy = icon(
     <path d="M15.5 5.5V6a2 2 0 0 0-2-2H6a2 2 0 0 0-2 2v7.5a2 2 0 0 0 2 2h.5" />
   </>,
 );
-export const IconMore = icon(<path d="M5.5 12h.01M12 12h.01M18.5 12h.01" strokeWidth={2.5} />);
 export const IconEdit = icon(
   <path d="m5 15.5-1 4.5 4.5-1L19.3 8.2a2 2 0 0 0 0-2.8l-.7-.7a2 2 0 0 0-2.8 0L5 15.5ZM14 6.5l3.5 3.5" />,
 );
@@ -202,13 +195,4 @@ export const IconArchive = icon(
     <path d="M5.5 9v8.5a2 2 0 0 0 2 2h9a2 2 0 0 0 2-2V9M10 13h4" />
   </>,
 );
-export const IconRefresh = icon(
-  <path d="M19.5 12a7.5 7.5 0 0 1-13.7 4.3M4.5 12a7.5 7.5 0 0 1 13.7-4.3M18.5 4v4h-4M5.5 20v-4h4" />,
-);
 export const IconWarning = icon(<path d="M12 4 2.8 19.5h18.4L12 4ZM12 10v4.5M12 17.2h.01" />);
-export const IconTool = icon(
-  <path d="M14.5 6.5a4 4 0 0 1 5-1.2l-2.7 2.7 1.7 1.7 2.7-2.7a4.2 4.2 0 0 1-5.7 5L8.7 19a2.1 2.1 0 0 1-3-3l7-6.8a4.2 4.2 0 0 1 1.8-2.7Z" />,
-);
-export const IconExternal = icon(
-  <path d="M13.5 4.5h6v6M19.5 4.5 11 13M17.5 14.5v3a2 2 0 0 1-2 2h-9a2 2 0 0 1-2-2v-9a2 2 0 0 1 2-2h3" />,
-);
