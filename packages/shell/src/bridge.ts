@@ -1,13 +1,13 @@
 import type { EventOf, Session } from "./chromium-pipe.ts";
 import { BINDING, PAGE_ORIGIN, pageScript, RECEIVER } from "./page/page-script.ts";
-import type { FromPage, Packed, PageEvent, PageReceiver } from "./page/wire.ts";
+import type { FromPage, Packed, PageEvent, PageMessageBox, PageReceiver, PersonAnswer } from "./page/wire.ts";
 import { asLiteral, type Port } from "./port.ts";
 import { messageOf, type Requests } from "./requests.ts";
-import type { MessageBox, ShellWindow } from "./shell.ts";
+import type { ShellWindow } from "./shell.ts";
 
 export interface Bridge {
   push(channel: string, value: unknown, port?: Port): void;
-  askPerson(box: MessageBox): Promise<number>;
+  askPerson(box: PageMessageBox): Promise<PersonAnswer>;
   /** The page is gone, or a new one begins. */
   reset(): void;
 }
@@ -124,9 +124,9 @@ export function installBridge(options: BridgeOptions): Bridge {
       });
     },
     askPerson: async (box) => {
-      const { title, message, detail, buttons, defaultId, cancelId } = box;
-      const answer = await call("askPerson", asLiteral({ title, message, detail, buttons, defaultId, cancelId }));
-      return Number(answer);
+      const { title, message, detail, buttons, defaultId, cancelId, entry } = box;
+      const question = { title, message, detail, buttons, defaultId, cancelId, entry };
+      return (await call("askPerson", asLiteral(question))) as PersonAnswer;
     },
     reset,
   };

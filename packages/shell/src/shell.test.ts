@@ -213,6 +213,19 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     expect(await asked).toBe(answer);
   });
 
+  test("without a dialog of the desktop the path of a folder is typed in the window", async () => {
+    const page = await tested.open();
+    const picking = tested.shell.pickDirectory({ title: "Pick a folder", startIn: "/usr" });
+    await page.waitFor("zova-message-box");
+    await page.press("End");
+    await page.type("/none");
+    await page.press("Enter");
+    await page.waitFor("zova-message-box");
+    await page.type("/usr/lib");
+    await page.press("Enter");
+    expect(await picking).toBe("/usr/lib");
+  });
+
   test("a preview is held to its address and has no bridge", async () => {
     const server = createServer((request, response) => {
       response.setHeader("Content-Type", "text/html");

@@ -12,7 +12,7 @@ export async function showMessage(
   if (window) {
     void window.focus();
     const answer = await window.askPerson(box);
-    if (answer !== null) return answer;
+    if (answer) return answer.button;
   }
   const answer = visible ? await askWithZenity(box) : null;
   if (answer !== null) return answer;

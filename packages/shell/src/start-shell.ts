@@ -1,5 +1,6 @@
 import { realpathSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
+import { askForDirectory } from "./ask-for-directory.ts";
 import { joinDesktop } from "./desktop/desktop.ts";
 import { createEmitter } from "./emitter.ts";
 import { findChromium } from "./find-chromium.ts";
@@ -69,6 +70,10 @@ export async function startShell(options: StartOptions): Promise<Shell> {
     displays,
     createPort,
     showMessage: (box, parent) => showMessage(box, windowToAskIn(parent), !headless, log),
+    async pickDirectory(question, parent) {
+      const answer = await desktop.pickDirectory(question);
+      return answer === "unavailable" ? askForDirectory(question, windowToAskIn(parent)) : answer;
+    },
     onLost: (listener) => void lost.add(listener),
     async close() {
       await Promise.all([chromium.close(), desktop.close()]);

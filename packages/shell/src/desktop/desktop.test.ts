@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { TrayOptions } from "../shell.ts";
 import { type Desktop, joinDesktop } from "./desktop.ts";
 import { type BusCall, connectSessionBus, type SessionBus, unwrap } from "./session-bus.ts";
 
@@ -91,12 +92,13 @@ describe.skipIf(!hasDaemon)("around the windows, with a bus", () => {
   test("the tray shows the menu and hands its clicks on", async () => {
     const open = vi.fn();
     const clicked = vi.fn();
-    desktop.offers.setTray({
+    const tray: TrayOptions = {
       tooltip: "ZOVA, 1 pending approval(s)",
       state: "attention",
       menu: [{ label: "Brain online", enabled: false }, "separator", { label: "Open ZOVA", clicked: open }],
       clicked,
-    });
+    };
+    desktop.offers.setTray(tray);
     const [name] = (await lastAsked("RegisterStatusNotifierItem")).body as [string];
     const item = { destination: name, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem" };
     const menu = { destination: name, path: "/MenuBar", interface: "com.canonical.dbusmenu" };
@@ -112,13 +114,20 @@ describe.skipIf(!hasDaemon)("around the windows, with a bus", () => {
     const labels = layout[2].map((entry) => unwrap((unwrap(entry) as [number, Record<string, unknown>])[1].label));
     expect(labels).toEqual(["Brain online", undefined, "Open ZOVA"]);
 
+    const changes: unknown[] = [];
+    host.onSignal("com.canonical.dbusmenu", "LayoutUpdated", ([revision]) => void changes.push(revision));
     await host.call(menu, "Event", "isvu", 3, "clicked", host.variant("s", ""), 0);
     await host.call(item, "Activate", "ii", 0, 0);
     expect([open.mock.calls.length, clicked.mock.calls.length]).toEqual([1, 1]);
+
+    // A panel reads everything anew when it is told of a change, so it hears only of real ones.
+    desktop.offers.setTray({ ...tray });
+    desktop.offers.setTray({ ...tray, state: "calm" });
+    await vi.waitFor(() => expect(changes).toHaveLength(1));
   });
 
   test("asks for a directory", async () => {
-    const picking = desktop.offers.pickDirectory({ title: "Choose a repository", startIn: "/home" });
+    const picking = desktop.pickDirectory({ title: "Choose a repository", startIn: "/home" });
     const [, title, options] = (await lastAsked("OpenFile")).body as [string, string, Record<string, unknown>];
     expect(title).toBe("Choose a repository");
     const path = `${PORTAL_PATH}/request/1_1/${unwrap(options.handle_token)}`;

@@ -4,18 +4,19 @@ import { createShortcuts } from "./global-shortcut.ts";
 import { setMinimumSize } from "./minimum-size.ts";
 import { createNotifier } from "./notifications.ts";
 import { openExternal } from "./open-external.ts";
-import { pickDirectory } from "./pick-directory.ts";
+import { type DirectoryQuestion, pickDirectory } from "./pick-directory.ts";
 import { connectSessionBus } from "./session-bus.ts";
 import { showInFolder } from "./show-in-folder.ts";
 import { followTheme } from "./theme.ts";
 import { createTray } from "./tray.ts";
 import { connectX11, type X11 } from "./x11.ts";
 
-type DesktopPart =
-  "theme" | "pickDirectory" | "notify" | "setTray" | "setBadge" | "registerShortcut" | "openExternal" | "showInFolder";
+type DesktopPart = "theme" | "notify" | "setTray" | "setBadge" | "registerShortcut" | "openExternal" | "showInFolder";
 
 export interface Desktop {
   readonly offers: Pick<Shell, DesktopPart>;
+  /** The desktop's own dialog; "unavailable" where it has none. */
+  pickDirectory(question: DirectoryQuestion): Promise<string | null | "unavailable">;
   /** Settles when the colour scheme is known, or can't be. */
   readonly themeKnown: Promise<void>;
   /** For the window that opened at this address. */
@@ -45,13 +46,8 @@ export function joinDesktop(visible: boolean, log: (line: string) => void): Desk
       registerShortcut: createShortcuts(x11),
       openExternal,
       showInFolder: (path) => showInFolder(path, bus),
-      async pickDirectory(question) {
-        const answer = visible ? await pickDirectory(question, bus) : "unavailable";
-        if (answer !== "unavailable") return answer;
-        missing("dialog to choose a folder (install zenity)");
-        return null;
-      },
     },
+    pickDirectory: async (question) => (visible ? pickDirectory(question, bus) : "unavailable"),
     themeKnown: known,
     async setMinimumSize(address, width, height) {
       const server = await x11();

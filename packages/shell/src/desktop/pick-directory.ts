@@ -9,14 +9,14 @@ const PORTAL = {
   interface: "org.freedesktop.portal.FileChooser",
 };
 
-interface Question {
+export interface DirectoryQuestion {
   title: string;
   startIn?: string;
 }
 
 /** The chosen directory, null when the person chose none, or "unavailable". */
 export async function pickDirectory(
-  question: Question,
+  question: DirectoryQuestion,
   connecting: Promise<SessionBus | null>,
 ): Promise<string | null | "unavailable"> {
   const bus = await connecting;
@@ -30,7 +30,7 @@ export async function pickDirectory(
   return answer.accepted ? answer.text : null;
 }
 
-function askPortal(bus: SessionBus, { title, startIn }: Question): Promise<string | null> {
+function askPortal(bus: SessionBus, { title, startIn }: DirectoryQuestion): Promise<string | null> {
   const token = `zova_${randomUUID().replaceAll("-", "")}`;
   const options = {
     handle_token: bus.variant("s", token),

@@ -42,13 +42,19 @@ export function createTray(
 
   return (options) => {
     const first = !shown;
+    const looksTheSame = looksOf(shown) === looksOf(options);
     shown = options;
-    revision++;
     if (first) void begin();
+    // A panel that is told reads everything anew.
+    if (looksTheSame) return;
+    revision++;
     bus?.emit(MENU_PATH, MENU, "LayoutUpdated", "ui", revision, 0);
     for (const signal of ["NewIcon", "NewToolTip", "NewTitle"]) bus?.emit(ITEM_PATH, ITEM, signal);
   };
 }
+
+/** Without what a click does. */
+const looksOf = (options: TrayOptions | undefined): string | undefined => JSON.stringify(options);
 
 /** What the tray's host asks of the item and of its menu. */
 function answerHost(bus: SessionBus, call: BusCall, options: TrayOptions, revision: number): BusAnswer | null {

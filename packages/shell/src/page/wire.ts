@@ -18,7 +18,7 @@ export interface PageReceiver {
   push(channel: string, value: unknown, port?: number): void;
   frames(port: number, frames: readonly unknown[]): void;
   closePort(port: number): void;
-  askPerson(box: PageMessageBox): Promise<number>;
+  askPerson(box: PageMessageBox): Promise<PersonAnswer>;
 }
 
 export interface PageMessageBox {
@@ -28,4 +28,11 @@ export interface PageMessageBox {
   buttons: readonly string[];
   defaultId: number;
   cancelId: number;
+  /** Asks for a line of text too; this one stands there at first. */
+  entry?: string;
+}
+
+export interface PersonAnswer {
+  button: number;
+  text: string;
 }
