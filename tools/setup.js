@@ -84,7 +84,8 @@ export function ensureChromium() {
 }
 
 function onPath(name) {
-  return (process.env.PATH ?? "").split(delimiter).some((dir) => {
+  // Ubuntu's Chromium lies in the last one, also where a session's PATH doesn't name it.
+  return [...(process.env.PATH ?? "").split(delimiter), "/snap/bin"].some((dir) => {
     try {
       accessSync(join(dir, name), constants.X_OK);
       return true;

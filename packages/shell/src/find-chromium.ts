@@ -5,7 +5,8 @@ const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-c
 
 /** Absolute path of the machine's Chromium, or null. */
 export function findChromium(env: NodeJS.ProcessEnv = process.env): string | null {
-  const directories = (env.PATH ?? "").split(delimiter).filter((directory) => directory.startsWith("/"));
+  // Ubuntu keeps its Chromium in the last one, which not every session has on its PATH.
+  const directories = [...(env.PATH ?? "").split(delimiter), "/snap/bin"].filter((path) => path.startsWith("/"));
   const candidates = NAMES.flatMap((name) => directories.map((directory) => join(directory, name)));
   return candidates.find(isExecutable) ?? null;
 }

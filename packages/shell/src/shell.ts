@@ -33,7 +33,7 @@ export interface Shell {
 }
 
 export interface StartOptions {
-  /** Chromium's profile lies here; nobody else may use it. */
+  /** Chromium's profile lies here, if it may write there; nobody else may use it. */
   profileDir: string;
   /** The built page: files served to the windows as the one trusted origin. */
   pageDir: string;

@@ -1,4 +1,5 @@
 import { realpathSync } from "node:fs";
+import { homedir } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";
 import { askForDirectory } from "./ask-for-directory.ts";
 import { joinDesktop } from "./desktop/desktop.ts";
@@ -6,6 +7,7 @@ import { createEmitter } from "./emitter.ts";
 import { findChromium } from "./find-chromium.ts";
 import { keepChromium } from "./keep-chromium.ts";
 import { createPort } from "./port.ts";
+import { profileDirFor } from "./profile-dir.ts";
 import { readDisplays } from "./read-displays.ts";
 import { createRequests, messageOf } from "./requests.ts";
 import type { Display, PreviewOptions, Shell, ShellWindow, StartOptions, WindowOptions } from "./shell.ts";
@@ -16,7 +18,7 @@ import { createWindow, type OwnWindow } from "./window.ts";
 const THEME_LIMIT_MS = 250;
 
 export async function startShell(options: StartOptions): Promise<Shell> {
-  const { profileDir, bridgeSource, log } = options;
+  const { bridgeSource, log } = options;
   const pageDir = realpathSync(options.pageDir);
   const headless = options.headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
   const file = options.chromium ?? findChromium();
@@ -28,7 +30,7 @@ export async function startShell(options: StartOptions): Promise<Shell> {
 
   const chromium = keepChromium({
     file,
-    profileDir,
+    profileDir: profileDirFor(file, options.profileDir, homedir()),
     headless,
     onRestart(next) {
       for (const window of windows) window.openIn(next).catch((error) => log(`[shell] ${messageOf(error)}`));
