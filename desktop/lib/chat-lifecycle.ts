@@ -1,9 +1,12 @@
 import { cancelChat, stopThenArchiveChat } from "@zova/client/stop-chat";
+import { z } from "zod";
 import type { ChatTurns } from "./chat-turns.ts";
 import { requireArchivableRendererChat, requireSelectedRendererChat } from "./renderer-chat-scope.ts";
 import type { RequestHandlers } from "./request-handlers.ts";
 import { bindChat, type ChatDesk, invalidateSelection } from "./selected-chat.ts";
 import { stopAll } from "./stop-all.ts";
+
+const PortfolioQuery = z.strictObject({ status: z.enum(["active", "archived"]) });
 
 /** Chats as the windows make, choose, read, name, stop and put them away. */
 export function registerChatLifecycle(
@@ -46,11 +49,10 @@ export function registerChatLifecycle(
 
   handle("stopAll", () => stopAll(desk.client));
 
-  handle("getPortfolio", ({ status }) => {
-    if (status !== "active" && status !== "archived") {
-      throw new Error("Choose a portfolio status: active or archived.");
-    }
-    return desk.client.getPortfolio({ status });
+  handle("getPortfolio", (request) => {
+    const { data } = PortfolioQuery.safeParse(request);
+    if (!data) throw new Error("Choose a portfolio status: active or archived.");
+    return desk.client.getPortfolio(data);
   });
 }
 
