@@ -54,10 +54,11 @@ describe("the brain's address", () => {
     expect(JSON.stringify(seen)).not.toContain("secret");
   });
 
-  test("saving the address of now pins nothing", async () => {
-    const { settings, request } = await openSettings();
+  test("saving the address of now pins nothing and disturbs nobody", async () => {
+    const { settings, context, request } = await openSettings();
     await request("saveSettings", { apiBase: settings.profile.apiBase });
     expect(settings.profile.apiBaseExplicit).toBeUndefined();
+    expect(context.reconnect).not.toHaveBeenCalled();
   });
 
   test.each([

@@ -26,8 +26,10 @@ export function registerSettingsRequests({ handle }: RequestHandlers, context: S
   const { settings, collectState } = context;
 
   handle("saveSettings", (sent) => {
+    const before = settings.profile;
     saveConnection(settings, String(sent.apiBase ?? "").trim(), String(sent.apiToken ?? "").trim());
-    context.reconnect();
+    // It stops running agents: not for nothing.
+    if (settings.profile !== before) context.reconnect();
     return collectState();
   });
 
