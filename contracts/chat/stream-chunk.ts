@@ -14,7 +14,7 @@ export const StreamChunkKind = z.enum([
 export type StreamChunkKind = z.infer<typeof StreamChunkKind>;
 
 /** What a tool was called with and what it gave back, cut to a size that a card can show. */
-export const ToolCallDetail = z.strictObject({
+export const ToolCallDetail = z.object({
   args: z.string().max(2049).optional(),
   argsTruncated: z.boolean().optional(),
   result: z.string().max(8193).optional(),

@@ -290,6 +290,9 @@ export class RunnerSupervisor {
     }
     const confined = managedChildWillBeConfined();
     if (!confined && sandboxRequiredByEnv()) {
+      this.log(
+        "ZOVA_REQUIRE_SANDBOX=1 but Seatbelt is unavailable on this host, refusing to start a runner whose managed children could not be confined",
+      );
       return this.refuse("sandbox required but unavailable (ZOVA_REQUIRE_SANDBOX=1)");
     }
 

@@ -1,10 +1,11 @@
 import { homedir, hostname } from "node:os";
 import { readOperatorToken } from "@zova/client/operator-token";
 import { defaultRunnerLogRoot } from "@zova/client/runner-log-path";
-import { safeLine } from "../lib/debug-mode.ts";
+import { formatDebugLine, safeLine } from "../lib/debug-mode.ts";
 import { type RunnerCoords, RunnerSupervisor } from "../lib/runner-supervisor.ts";
 import { createRunnerRuntimeSpawn } from "../lib/runtime-process-spawn.ts";
 import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
+import type { RunnerStatus } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
 
 /** A running runner stays as it is. */
@@ -48,6 +49,7 @@ async function command(desktop: Desktop, word: "start" | "restart"): Promise<voi
     // Behind a locked sign-in the runner begins no turn by itself either.
     setAutoContinueEnvironment(desktop.settings.profile.autoContinue && !desktop.gate.locked());
     const { started, live, sandboxed, note } = await desktop.runner[word](coords);
+    desktop.debug.debugLine(`${formatDebugLine("runner", statusLine(desktop.runner.getStatus()))}\n`);
     if (started && !sandboxed) {
       console.warn(
         "[runner] UNCONFINED: no per-child Seatbelt profile is available (sandbox-exec unavailable or ZOVA_SANDBOX=0), so a dispatched agent could read the operator token",
@@ -57,6 +59,10 @@ async function command(desktop: Desktop, word: "start" | "restart"): Promise<voi
   } catch (error) {
     console.error(`[runner] failed to ${word}: ${safeLine((error as Error).message)}`);
   }
+}
+
+function statusLine({ phase, host, sandboxed, note }: RunnerStatus): string {
+  return `status=${phase} host=${host} sandbox=${sandboxed ? "per-child" : "off"}${note ? ` note=${note}` : ""}`;
 }
 
 async function runnerCoords({ client, settings }: Desktop): Promise<RunnerCoords> {

@@ -3,7 +3,7 @@ import type { Store } from "../storage/store.ts";
 import { where } from "../storage/where.ts";
 
 interface NewEvent {
-  kind: string;
+  kind: LaneEvent["kind"];
   /** Who or what it came from: an agent's lane, or "operator". */
   laneId: string;
   message: string;
