@@ -6,6 +6,7 @@ import { DashGlyph, IconPlus } from "../controls/icons.tsx";
 import { InlineCode } from "../controls/inline-code.tsx";
 import type { LaneStatus } from "../vendors/lane-status.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
+import { VendorQuotaLine } from "../vendors/vendor-quota-line.tsx";
 
 const TONES = { idle: "neutral", warn: "warn", danger: "danger", ready: "ready" } as const;
 
@@ -25,7 +26,7 @@ export function LaneRow({ lane, online, onStep, children }: LaneRowProps) {
       <VendorIcon vendor={vendor} size={18} />
       <div className="crew-lane-copy">
         <h3>
-          {label} <Badge tone={TONES[tone]}>{chip}</Badge>
+          {label} <Badge tone={TONES[tone]}>{chip}</Badge> <VendorQuotaLine lane={lane} />
         </h3>
         <p className="page-note">
           <InlineCode text={lane.action ?? lane.detail} />
