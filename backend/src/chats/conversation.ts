@@ -1,6 +1,7 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { ChatMessage } from "@zova/contracts/jobs/job-assignment";
+import { withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
 import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks } from "../streams/streams.ts";
@@ -9,13 +10,17 @@ const MOST_MESSAGES = 20;
 const MOST_LENGTH = 24_000;
 /** More than the longest conversation that is kept has, however finely it was streamed. */
 const MOST_CHUNKS = 4000;
+const REASON_LENGTH = 2000;
 
 type Line = Pick<StreamChunk, "kind" | "content">;
 
-/** A desktop that ended as well can't tell the operator why his message got no answer, so the chat itself does. */
-onJobEnded((store, { id, taskId, capabilityMode, status, interruptRequested }) => {
-  if (capabilityMode !== "orchestrator" || status !== "interrupted" || interruptRequested) return;
-  const content = "[task.blocked] This turn was cut off.";
+/** The window tells why a message got no answer only until the next one, so the chat keeps it, in the same words. */
+onJobEnded((store, { id, taskId, capabilityMode, status, interruptRequested, result }) => {
+  if (capabilityMode !== "orchestrator" || status === "done" || interruptRequested) return;
+  const reason = withoutBudgetMarker(result ?? "")
+    .slice(-REASON_LENGTH)
+    .trim();
+  const content = `✗ ${reason || "This turn was cut off."}`;
   appendChunks(store, taskId, [{ kind: "milestone", content, laneId: CHAT_LANE }], id);
 });
 

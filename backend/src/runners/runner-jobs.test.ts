@@ -105,7 +105,7 @@ it("ends what a fenced runner had, and takes nothing more of it", async () => {
   const job = await brain.operator.getDispatchJob(id);
   expect(job).toMatchObject({ status: "interrupted", result: "The runner stopped before it reported an end." });
   const lines = await brain.operator.listStreamChunks({ runId: id });
-  expect(lines.at(-1)).toMatchObject({ kind: "milestone", content: "[task.blocked] This turn was cut off." });
+  expect(lines.at(-1)).toMatchObject({ kind: "milestone", content: "✗ The runner stopped before it reported an end." });
   const late = old.finishDispatchJob(id, { status: "done", result: "Ready." });
   await expect(late).rejects.toMatchObject({ status: 403, code: "runner.fenced" });
   expect(await brain.operator.getDispatchJob(id)).toEqual(job);

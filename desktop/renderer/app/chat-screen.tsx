@@ -38,11 +38,11 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const budget = useMissionBudget(turn.activeRoot, jobs.length);
   const subagents = useMemo(
     () =>
-      capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))).map((tab) => ({
-        ...tab,
-        task: goalOf(jobs.find(({ id }) => id === tab.jobId)?.brief ?? ""),
-      })),
-    [jobTabs, jobs],
+      capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))).map((tab) => {
+        const { brief = "", rootJobId } = jobs.find(({ id }) => id === tab.jobId) ?? {};
+        return { ...tab, task: goalOf(brief), isOld: rootJobId !== turn.latestRoot?.id };
+      }),
+    [jobTabs, jobs, turn.latestRoot],
   );
   const root = turn.activeRoot;
   const { idleJobId } = conversation;

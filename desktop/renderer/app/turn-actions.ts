@@ -119,8 +119,11 @@ export function offerToContinue(app: App, { chatId, jobId }: PushEvents["zova:jo
   changeConversation(app, chatId, () => ({ idleJobId: jobId }));
 }
 
+/** Once: why a turn failed may have come from the chat itself. */
 function say(app: App, chatId: string, line: string): void {
-  changeConversation(app, chatId, ({ live }) => ({ live: appendLiveStatus(live, line) }));
+  changeConversation(app, chatId, ({ live }) => ({
+    live: live.at(-1)?.text === line ? live : appendLiveStatus(live, line),
+  }));
 }
 
 function changeConversation(

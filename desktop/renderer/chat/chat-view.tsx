@@ -51,9 +51,11 @@ export interface ChatViewProps extends ComposerProps {
   onConfigureAgents?: () => void;
 }
 
+const NOBODY: readonly Subagent[] = [];
+
 /** The conversation with the orchestrator. Mount it with the chat's id as its key. */
 export function ChatView(props: ChatViewProps) {
-  const { chat, live, running, approvals = [], subagents = [], missionBudget = null, onOpenSubagent } = props;
+  const { chat, live, running, approvals = [], subagents = NOBODY, missionBudget = null, onOpenSubagent } = props;
   const log = useRef<ChatLogHandle>(null);
   const composer = useRef<ComposerHandle>(null);
   const { history, lagLabel } = useChatHistory(chat.id, {
@@ -65,6 +67,7 @@ export function ChatView(props: ChatViewProps) {
       composer.current?.turnOver();
     },
   });
+  const sentLast = useMemo(() => subagents.filter(({ isOld }) => !isOld), [subagents]);
   const isRecovered = running && live.length === 0;
   const shown = useMemo(
     () => (isRecovered ? recoverLiveLines(history.messages) : { settled: history.messages, live }),
@@ -88,7 +91,7 @@ export function ChatView(props: ChatViewProps) {
         live={shown.live}
         running={running}
         lagLabel={lagLabel}
-        subagents={subagents}
+        subagents={sentLast}
         onOpenSubagent={onOpenSubagent}
         empty={approvals.length === 0 && <ChatEmptyState onPick={(prompt) => composer.current?.fill(prompt)} />}
       />

@@ -15,6 +15,8 @@ import { buildToolCards, toolCardProblems } from "./tool-cards.ts";
 export interface Subagent extends Pick<SubagentTab, "jobId" | "vendor" | "status"> {
   /** What it works at: several may be of one vendor. */
   task?: string;
+  /** An earlier turn sent it. */
+  isOld?: boolean;
 }
 
 export const TranscriptMessage = memo(function TranscriptMessage({ item }: { item: MessageItem }) {
