@@ -7,12 +7,10 @@ import { bindChat } from "../lib/selected-chat.ts";
 import { toRendererSettings } from "../lib/settings.ts";
 import type { DesktopState, GitHubStatus, OfflineState, OnlineState, Preflight } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
+import { type BrainAnswers, currentAnswers } from "./current-answers.ts";
 import { latestDecisions, mergeJobs } from "./job-list.ts";
 import { focusedChatId } from "./main-window.ts";
-import { readBrain } from "./read-brain.ts";
 import { noteJobsInFlight } from "./runner-link.ts";
-
-type BrainAnswers = Awaited<ReturnType<typeof readBrain>>;
 
 /**
  * What the windows show, built anew. They ask every two seconds, so this is the desktop's heartbeat too: the selected
@@ -20,10 +18,9 @@ type BrainAnswers = Awaited<ReturnType<typeof readBrain>>;
  */
 export async function collectState(desktop: Desktop): Promise<DesktopState> {
   desktop.settings.syncConsent();
-  await desktop.consent.refresh();
   const { version } = desktop.selection;
   try {
-    const answers = await readBrain(desktop);
+    const answers = await currentAnswers(desktop);
     // A chat that was selected meanwhile is never replaced.
     if (desktop.selection.version === version) followChats(desktop, answers);
     noteJobsInFlight(desktop, answers.rootJobs.filter(isInFlight).length);

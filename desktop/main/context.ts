@@ -19,6 +19,7 @@ import type { ChatSelection } from "../lib/selected-chat-fence.ts";
 import type { SettingsStore } from "../lib/settings-store.ts";
 import type { StandingConsent } from "../lib/standing-consent.ts";
 import type { BrainNews } from "./brain-news.ts";
+import type { DatedAnswers } from "./current-answers.ts";
 
 /**
  * The running desktop. Everything reads it at the moment of use and never keeps a copy: the client, the settings and
@@ -44,6 +45,7 @@ export interface Desktop {
   readonly readiness: ReadinessCache<FleetReadinessReport>;
   brain?: BrainSupervisor;
   brainNews: BrainNews;
+  lastAnswers?: DatedAnswers;
   /** Only while there is something to see. */
   graphWarming?: GraphWarmingView;
 

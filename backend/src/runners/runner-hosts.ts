@@ -39,17 +39,19 @@ export function leaseHashOf(store: Store, host: string): string {
 }
 
 export function observeRunner(store: Store, runner: RunnerRuntimeLease): RunnerRuntimeObservation {
-  const observed = store.get<{ stopRequested: number; independent: number }>(
-    `UPDATE runner_hosts SET pid = @pid, incarnation = @incarnation, drained = @drained, last_seen_at = @now
-     WHERE host = @host AND lease_hash = @lease RETURNING stop_requested AS stopRequested, independent`,
-    {
-      host: runner.host,
-      pid: runner.pid,
-      incarnation: runner.incarnation,
-      drained: Number(runner.phase === "drained"),
-      now: store.now(),
-      lease: digestOf(runner.leaseToken),
-    },
+  const observed = store.quietly(() =>
+    store.get<{ stopRequested: number; independent: number }>(
+      `UPDATE runner_hosts SET pid = @pid, incarnation = @incarnation, drained = @drained, last_seen_at = @now
+       WHERE host = @host AND lease_hash = @lease RETURNING stop_requested AS stopRequested, independent`,
+      {
+        host: runner.host,
+        pid: runner.pid,
+        incarnation: runner.incarnation,
+        drained: Number(runner.phase === "drained"),
+        now: store.now(),
+        lease: digestOf(runner.leaseToken),
+      },
+    ),
   );
   if (!observed) refuse(403, "runner.fenced", "Another runner works for this host now.");
   return { stopRequested: observed.stopRequested === 1, parentIndependent: observed.independent === 1 };

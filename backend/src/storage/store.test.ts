@@ -43,6 +43,16 @@ it("does all of a change or nothing", () => {
   expect(store.all("SELECT * FROM settings")).toEqual([]);
 });
 
+it("counts changes, but no signs of life", () => {
+  const set = (key: string) => store.insert("settings", { key, value: "1", updated_at: store.now() });
+  const first = store.revision();
+  store.write(() => {});
+  store.quietly(() => set("a"));
+  expect(store.revision()).toBe(first);
+  store.write(() => set("b"));
+  expect(store.revision()).toBeGreaterThan(first);
+});
+
 it("makes ids that sort by creation, whatever the clock says", () => {
   const ids = [store.newId()];
   store.write(() => ids.push(store.newId()));

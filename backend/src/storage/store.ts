@@ -17,6 +17,10 @@ export interface Store {
   all<Row>(sql: string, values?: SqlValues): Row[];
   /** Answers how many rows changed. */
   run(sql: string, values?: SqlValues): number;
+  /** A write that no revision counts: a sign of life is no news. */
+  quietly<T>(work: () => T): T;
+  /** How many rows changed since the store was opened. */
+  revision(): number;
   insert(table: string, row: Readonly<Record<string, SqlValue>>): void;
   /** All or nothing. A `write` within a `write` belongs to the outer one. Never waits for anything inside. */
   write<T>(work: () => T): T;
@@ -56,6 +60,7 @@ function createStore(db: Database.Database, time: TimeSource): Store {
   let lastId = saved.last_id;
   let transactionTime: number | undefined;
   let announced = new Set<string>();
+  let quietChanges = 0;
 
   function prepared(sql: string): Database.Statement<unknown[]> {
     let statement = statements.get(sql);
@@ -64,6 +69,17 @@ function createStore(db: Database.Database, time: TimeSource): Store {
       statements.set(sql, statement);
     }
     return statement;
+  }
+
+  const allChanges = (): number => (prepared("SELECT total_changes() AS count").get() as { count: number }).count;
+
+  function quietly<T>(work: () => T): T {
+    const before = allChanges();
+    try {
+      return work();
+    } finally {
+      quietChanges += allChanges() - before;
+    }
   }
 
   function write<T>(work: () => T): T {
@@ -90,6 +106,7 @@ function createStore(db: Database.Database, time: TimeSource): Store {
     try {
       const result = work();
       prepared("UPDATE counters SET last_id = ?, last_time = ?").run(lastId, transactionTime);
+      quietChanges += 1;
       prepared("COMMIT").run();
       for (const topic of announced) changes.announce(topic);
       return result;
@@ -104,6 +121,8 @@ function createStore(db: Database.Database, time: TimeSource): Store {
     get: <Row>(sql: string, values: SqlValues = []) => prepared(sql).get(values) as Row | undefined,
     all: <Row>(sql: string, values: SqlValues = []) => prepared(sql).all(values) as Row[],
     run: (sql, values = []) => prepared(sql).run(values).changes,
+    quietly,
+    revision: () => allChanges() - quietChanges,
     insert: (table, row) => {
       const columns = Object.keys(row);
       prepared(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((name) => `@${name}`)})`).run(row);

@@ -29,6 +29,16 @@ export const brainOperations = {
     input: z.strictObject({}),
     answer: z.strictObject({ state: z.enum(["ready", "degraded", "warming"]), elapsedMs: z.int().optional() }),
   }),
+  /** Another text whenever something changed that a window shows. What only time changes isn't in it. */
+  getRevision: operation({
+    method: "GET",
+    path: "/api/revision",
+    access: "operator",
+    args: [],
+    input: z.strictObject({}),
+    answer: z.strictObject({ revision: z.string() }),
+    pick: "revision",
+  }),
   /** Without a host: the live runner of any host. */
   getRunner: operation({
     method: "GET",
