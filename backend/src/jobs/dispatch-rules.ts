@@ -1,6 +1,6 @@
 import { validateModelForVendor } from "@zova/adapters/vendor-capabilities";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
-import { isDispatchableRole } from "@zova/contracts/roles/crew-role";
+import { CrewRole, isDispatchableRole, roleAuthorityOf } from "@zova/contracts/roles/crew-role";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
@@ -22,6 +22,14 @@ export function requireMayDispatch(principal: Principal, input: DispatchInput): 
   if (!leadsOthers || isTurn || givesOrders) {
     refuse(403, "dispatch.posture_denied", "This agent may not start such a job.");
   }
+  if (principal.kind === "job" && onlyReads(principal.role) && !onlyReads(input.role)) {
+    refuse(403, "role.ceiling", "An agent that only reads can't have others write: name a role that reads.");
+  }
+}
+
+function onlyReads(role: string | null | undefined): boolean {
+  const known = CrewRole.safeParse(role).data;
+  return known !== undefined && roleAuthorityOf(known) === "read-only";
 }
 
 export function requireSuitableVendor(store: Store, input: DispatchInput): void {

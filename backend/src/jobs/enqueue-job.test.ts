@@ -148,3 +148,18 @@ it("clears what is left of earlier first tasks", async () => {
   expect((await operator.getDispatchJob(id)).status).toBe("interrupted");
   expect(await operator.cleanupQuickstart()).toEqual({ tasks: 0, jobs: 0, approvals: 0 });
 });
+
+it("lets an agent that only reads start only others that read", async () => {
+  const { brain } = work;
+  const { id: chatId } = await brain.operator.createChat({ workspacePath: brain.workspace });
+  const reviewer = { vendor: "claude-code", role: "reviewer", capabilityMode: "delegate", chatId, brief: "x" } as const;
+  await brain.operator.enqueueDispatch(reviewer);
+  const assignment = await work.runner.claimDispatchJob({ vendors: ["claude-code"], running: [] });
+  const agent = brain.clientOf(assignment?.token ?? "");
+  const helper = { vendor: "codex", brief: "look" } as const;
+  await expect(agent.enqueueDispatch(helper)).rejects.toMatchObject({ code: "role.ceiling" });
+  await expect(agent.enqueueDispatch({ ...helper, role: "implementer" })).rejects.toMatchObject({
+    code: "role.ceiling",
+  });
+  expect(await agent.enqueueDispatch({ ...helper, role: "scout" })).toHaveProperty("id");
+});
