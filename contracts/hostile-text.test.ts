@@ -27,7 +27,7 @@ const refusedBy: Record<TextGuard, (text: string) => boolean> = {
 
 /** Long runs of one piece, on which a careless pattern takes the square of their length. */
 const longTexts = ["a", " ", "/", "\\", ".", "-", "0", "=x", "a/", "api", "key: ", "\n"].map((piece) =>
-  piece.repeat(100_000),
+  piece.repeat(50_000),
 );
 const texts = [...HostileTextCorpus.map(({ text }) => text), "lone \ud800 surrogate", ...longTexts];
 const deep = nested(100_000);

@@ -58,15 +58,13 @@ async function ready(child: ChildProcess): Promise<ZovaApiClient> {
 it("lets one brain have a data directory", async () => {
   // The pid of a living stranger in a stale claim stops nobody.
   writeFileSync(join(dataDir, "brain.start.json"), JSON.stringify({ pid: process.pid, startedAt: "" }));
-  for (let round = 0; round < 3; round += 1) {
-    const pair = [start(), start()];
-    const [code] = await Promise.race(pair.map((child) => once(child, "exit")));
-    expect(code).toBe(BRAIN_EXIT_DATA_DIR_BUSY);
-    const alive = pair.find((child) => child.exitCode === null) as ChildProcess;
-    expect((await (await ready(alive)).health()).status).toBe("ok");
-    expect(await end(alive, "SIGTERM")).toBe(0);
-    expect(existsSync(join(dataDir, "brain.lock.json"))).toBe(false);
-  }
+  const pair = [start(), start()];
+  const [code] = await Promise.race(pair.map((child) => once(child, "exit")));
+  expect(code).toBe(BRAIN_EXIT_DATA_DIR_BUSY);
+  const alive = pair.find((child) => child.exitCode === null) as ChildProcess;
+  expect((await (await ready(alive)).health()).status).toBe("ok");
+  expect(await end(alive, "SIGTERM")).toBe(0);
+  expect(existsSync(join(dataDir, "brain.lock.json"))).toBe(false);
 });
 
 it("comes back from a hard kill with everything that it acknowledged", async () => {

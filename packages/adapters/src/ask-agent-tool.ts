@@ -2,7 +2,8 @@ import { spawn } from "node:child_process";
 import { createInterface } from "node:readline";
 import { killFamily } from "@zova/core/process-family";
 
-const PATIENCE_MS = 10_000;
+/** Less than whoever asks the brain waits. */
+const PATIENCE_MS = 15_000;
 
 export interface ToolQuestion {
   file: string;

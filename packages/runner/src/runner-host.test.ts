@@ -4,7 +4,7 @@ import { openBudget } from "@zova/backend/jobs/budget";
 import { endJob } from "@zova/backend/jobs/end-job";
 import { seedJob } from "@zova/backend/testing/seed-job";
 import { startTestBrain } from "@zova/backend/testing/test-brain";
-import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { untilAnswered } from "@zova/client/until-answered";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
 import { startTestRunner } from "./testing/test-runner.ts";
 
@@ -24,7 +24,7 @@ async function begin({ onTestFinished }: TestContext) {
 
   const say = async (brief: string) =>
     (await brain.operator.enqueueDispatch({ vendor: "fake", brief, workspacePath: brain.workspace })).id;
-  const read = (runId: string) => brain.operator.listStreamChunks({ runId });
+  const read = (runId: string) => untilAnswered(() => brain.operator.listStreamChunks({ runId }));
   const textOf = async (runId: string) => (await read(runId)).map(({ content }) => content).join("");
   return {
     runner,
@@ -43,14 +43,7 @@ async function begin({ onTestFinished }: TestContext) {
     /** Answers when the agent said it. */
     hear: (runId: string, text: string) =>
       vi.waitUntil(async () => (await textOf(runId)).includes(text), { timeout: 15_000 }),
-    endOf: (jobId: string): Promise<DispatchJob> =>
-      vi.waitUntil(
-        async () => {
-          const job = await brain.operator.getDispatchJob(jobId);
-          return job.endedAt && job;
-        },
-        { timeout: 15_000 },
-      ) as Promise<DispatchJob>,
+    endOf: (jobId: string) => untilAnswered(() => brain.operator.getDispatchJob(jobId, { waitMs: 15_000 })),
   };
 }
 
@@ -76,8 +69,8 @@ describe("a runner", { concurrent: true }, () => {
   test("gives an agent that can't listen the message as its next work", async (context) => {
     const { expect } = context;
     const { say, hear, textOf, endOf, operator } = await begin(context);
-    const id = await say("wait 1 for more");
-    await hear(id, "began: wait 1");
+    const id = await say("wait 3 for more");
+    await hear(id, "began: wait 3");
     await operator().steerDispatchJob(id, "and say goodbye");
     expect(await endOf(id)).toMatchObject({ status: "done" });
     expect((await textOf(id)).match(/\[you\] and say goodbye|is done/g)).toEqual([
