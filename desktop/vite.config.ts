@@ -14,5 +14,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // The page's policy allows files of its own origin only, no data addresses.
     assetsInlineLimit: 0,
+    // Pages come from this machine's disk, after the window's first paint: one large file is the fastest there.
+    chunkSizeWarningLimit: 2000,
   },
 });
