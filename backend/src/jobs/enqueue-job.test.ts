@@ -154,7 +154,8 @@ it("lets an agent that only reads start only others that read", async () => {
   const { id: chatId } = await brain.operator.createChat({ workspacePath: brain.workspace });
   const reviewer = { vendor: "claude-code", role: "reviewer", capabilityMode: "delegate", chatId, brief: "x" } as const;
   await brain.operator.enqueueDispatch(reviewer);
-  const assignment = await work.runner.claimDispatchJob({ vendors: ["claude-code"], running: [] });
+  const runner = await brain.runnerOf("reading");
+  const assignment = await runner.claimDispatchJob({ vendors: ["claude-code"], running: [] });
   const agent = brain.clientOf(assignment?.token ?? "");
   const helper = { vendor: "codex", brief: "look" } as const;
   await expect(agent.enqueueDispatch(helper)).rejects.toMatchObject({ code: "role.ceiling" });
