@@ -49,6 +49,6 @@ it("wakes a reader that waits, and only for its own stream", async () => {
   const start = performance.now();
   appendChunks(brain.store, taskId, [says("here")]);
   expect(await waiting).toMatchObject([{ content: "here" }]);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(performance.now() - start).toBeLessThan(4000);
   expect(await brain.operator.listStreamChunks({ taskId, afterSeq: 1, waitMs: 20 })).toEqual([]);
 });

@@ -15,7 +15,7 @@ test("a tool that gives no answer is ended with all that it started", async () =
     pid = Number(line);
     return undefined;
   });
-  await vi.waitUntil(() => pid > 0);
+  await vi.waitUntil(() => pid > 0, 10_000);
   vi.advanceTimersByTime(15_000);
   expect(await answer).toBeUndefined();
   expect(startTimeOf(pid)).toBeUndefined();

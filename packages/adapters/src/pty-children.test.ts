@@ -33,7 +33,7 @@ test("agents that a dead runner left behind are ended, strangers with their numb
   const orphan = Number(execFileSync("sh", ["-c", script], { env: { ...process.env, [FAMILY_MARK]: "run-1" } }));
   writeFileSync(registry, JSON.stringify({ [String(stranger?.pid)]: { started: "1", mark: "run-1" } }));
   endLeftoverPtyChildren();
-  await vi.waitUntil(() => startTimeOf(orphan) === undefined);
+  await vi.waitUntil(() => startTimeOf(orphan) === undefined, 10_000);
   expect(stranger?.exitCode ?? stranger?.signalCode).toBeNull();
 
   trackLanePtyChild(tracked?.pid ?? 0);

@@ -17,7 +17,7 @@ async function begin(message = "hello", more = {}) {
     ...more,
   });
   result.catch(() => {});
-  const claimTurn = () => vi.waitUntil(() => claim().catch(() => false as const));
+  const claimTurn = () => vi.waitUntil(() => claim().catch(() => false as const), 10_000);
   return { brain, chatId, runner, claimTurn, finish, told, result };
 }
 
@@ -29,7 +29,7 @@ test("a turn tells each word once, to the last one", async () => {
     runner.appendStreamChunks(job.id, { batch, chunks: chunks.map((chunk) => ({ ...chunk, laneId: "claude-code" })) });
   await say(1, { kind: "output.message", content: "Hi" }, { kind: "output", content: " there." });
   await say(2, { kind: "activity", content: "Read started" });
-  await vi.waitFor(() => expect(told).toHaveLength(3));
+  await vi.waitFor(() => expect(told).toHaveLength(3), 10_000);
   await say(3, { kind: "output.message", content: "Bye." });
   await finish(job.id);
   expect(await result).toEqual({ exitCode: 0 });

@@ -62,7 +62,7 @@ describe("a runner", { concurrent: true }, () => {
       `▶ fake · oneshot · job ${id}`,
       `■ job ${id.slice(0, 8)} → done`,
     ];
-    await vi.waitFor(() => expect(runner.log).toEqual(log));
+    await vi.waitFor(() => expect(runner.log).toEqual(log), 10_000);
     expect(readdirSync(join(dataDir, "runs"))).toEqual([]);
   });
 

@@ -1,7 +1,8 @@
-import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { ChunkRecord } from "./chunk-queue.ts";
 import { createStreamWriter } from "./stream-writer.ts";
+
+afterEach(() => void vi.useRealTimers());
 
 function start(store: () => Promise<unknown> = async () => {}) {
   const batches: string[] = [];
@@ -19,15 +20,18 @@ function start(store: () => Promise<unknown> = async () => {}) {
 }
 
 test("the first words come at once, what follows in batches, the rest at the end", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   const { batches, writer, say } = start();
   say("one ");
   say("two ");
-  await vi.waitFor(() => expect(batches).toEqual(["1: one two "]), 100);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(batches).toEqual(["1: one two "]);
   say("three ");
-  await sleep(50);
+  await vi.advanceTimersByTimeAsync(150);
   say("four ");
   expect(batches).toHaveLength(1);
-  await vi.waitFor(() => expect(batches[1]).toBe("2: three four "), 400);
+  await vi.advanceTimersByTimeAsync(50);
+  expect(batches[1]).toBe("2: three four ");
   say("five/5");
   await writer.end();
   expect(batches[2]).toBe("3: five/5");
