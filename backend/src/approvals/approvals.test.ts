@@ -93,7 +93,9 @@ it("remembers exactly the same action for as long as the operator said", async (
   const other = await startWorker();
   const { grant } = await (await mustAsk(tests, other)).decide("approved", { grantDuration: "always" });
   expect(await ask(tests, other)).toBeUndefined();
-  expect(await operator.listApprovalGrants({ activeOnly: true })).toMatchObject([{ id: grant?.id, useCount: 1 }]);
+  expect(await operator.listApprovalGrants({ activeOnly: true })).toMatchObject([
+    { id: grant?.id, resolvedTarget: "npm test", useCount: 1 },
+  ]);
   const revoked = await operator.revokeApprovalGrant(grant?.id ?? "");
   expect(await operator.revokeApprovalGrant(revoked.id)).toEqual(revoked);
   await (await mustAsk(tests, other)).decide("rejected");

@@ -43,13 +43,16 @@ export function hasReceipt(store: Store, { jobId, payloadDigest }: RememberedCal
 
 interface GrantRow extends Omit<ApprovalGrant, "revokedAt" | "resolvedTarget"> {
   revokedAt: string | null;
+  resolvedTarget: string | null;
 }
 
 const columns = `id, task_id AS taskId, tool_name AS toolName, action_class AS actionClass, payload_digest AS payloadDigest,
-  use_count AS useCount, expires_at AS expiresAt, revoked_at AS revokedAt`;
+  use_count AS useCount, expires_at AS expiresAt, revoked_at AS revokedAt,
+  (SELECT coalesce(evidence ->> '$.details.command', evidence ->> '$.details.path')
+   FROM approvals WHERE approvals.id = approval_id) AS resolvedTarget`;
 
-function grantOf({ revokedAt, ...row }: GrantRow): ApprovalGrant {
-  return { ...row, ...(revokedAt !== null && { revokedAt }) };
+function grantOf({ revokedAt, resolvedTarget, ...row }: GrantRow): ApprovalGrant {
+  return { ...row, ...(resolvedTarget !== null && { resolvedTarget }), ...(revokedAt !== null && { revokedAt }) };
 }
 
 export function listGrants(store: Store, activeOnly: boolean): ApprovalGrant[] {
