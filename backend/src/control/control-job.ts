@@ -15,7 +15,7 @@ import { interruptJob } from "../jobs/interrupt-job.ts";
 import { getJob } from "../jobs/jobs.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks } from "../streams/streams.ts";
-import { applicableVerbs, type ControlReason, matrixRows, refusalOf } from "./control-rules.ts";
+import { applicableVerbs, type ControlReason, matrixRows, reasonAgainst } from "./control-rules.ts";
 import { controlFactsOf, getIntent, listIntents, moveControlState, recordIntent, supersede } from "./intents.ts";
 
 /** The job, if the sender may act on it: an orchestrator acts on the workers of its chat, never on itself. */
@@ -90,7 +90,7 @@ const stateAfter = { review: "reviewed", archive: "archived", retire: "retired" 
 
 function requireApplicable(store: Store, job: DispatchJob, request: AgentControlRequest, issuer: Principal): void {
   const subject = { status: job.status, controlState: controlFactsOf(store, job.id).controlState };
-  const reason = reasonOfIssuer(request, issuer) ?? refusalOf(request.verb, subject);
+  const reason = reasonOfIssuer(request, issuer) ?? reasonAgainst(request.verb, subject);
   if (!reason) return;
   refuse(409, `agent_control.${reason.code}`, reason.detail, {
     recovery: { ...reason, verb: request.verb, alternatives: applicableVerbs(subject) },

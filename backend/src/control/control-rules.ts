@@ -36,13 +36,13 @@ export function matrixRows(): AgentControlMatrixRow[] {
 }
 
 export function applicableVerbs(subject: Subject): AgentControlVerb[] {
-  return agentControlVerbsForAuthority("operator").filter((verb) => !refusalOf(verb, subject));
+  return agentControlVerbsForAuthority("operator").filter((verb) => !reasonAgainst(verb, subject));
 }
 
 export type ControlReason = Pick<AgentControlRecovery, "code" | "detail" | "recovery">;
 
 /** Why the verb can't be used on the job now. */
-export function refusalOf(verb: AgentControlVerb, { status, controlState }: Subject): ControlReason | undefined {
+export function reasonAgainst(verb: AgentControlVerb, { status, controlState }: Subject): ControlReason | undefined {
   const detour = detours[verb];
   if (detour) return { code: "verb_not_applicable", detail: `A job takes no ${verb}.`, recovery: detour };
   const statuses = agentControlMatrix.find((row) => row.verb === verb)?.statuses as readonly string[];

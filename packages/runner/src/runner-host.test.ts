@@ -47,7 +47,7 @@ async function begin({ onTestFinished }: TestContext) {
   };
 }
 
-describe("a runner", { concurrent: true }, () => {
+describe("a runner", { concurrent: true, timeout: 60_000 }, () => {
   test("runs a job, and writes down what its agent says", async (context) => {
     const { expect } = context;
     const { runner, say, read, endOf, operator, dataDir } = await begin(context);

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
 import { fetchWithLease } from "@zova/client/lease";
+import { untilAnswered } from "@zova/client/until-answered";
 import { runJobs } from "../runner-host.ts";
 
 export interface RunningBrain {
@@ -26,7 +27,8 @@ export async function startTestRunner(
   host = "test",
 ): Promise<TestRunner> {
   const lease = randomBytes(32).toString("hex");
-  await operator.authorizeRunnerLease({ host, lease });
+  // Tests start side by side, and a busy brain may miss the client's short limit.
+  await untilAnswered(() => operator.authorizeRunnerLease({ host, lease }));
   const rebase = lockfileTokenRebase({ dataDir, baseUrl, tokenField: "agentToken" });
   const stopping = new AbortController();
   const log: string[] = [];
