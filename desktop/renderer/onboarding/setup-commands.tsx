@@ -1,6 +1,7 @@
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { CopyButton } from "../controls/copy-button.tsx";
+import { KiroSetup } from "../vendors/kiro-setup.tsx";
 
 export interface SetupCommandsProps {
   vendor: VendorId;
@@ -15,6 +16,12 @@ export function SetupCommands({ vendor, installed, signedIn }: SetupCommandsProp
     <>
       {!installed && <Command title="Install" name={`${displayName} install`} command={readiness.installCommand} />}
       {!signedIn && <Command title="Sign in" name={`${displayName} sign-in`} command={readiness.loginCommand} />}
+      {vendor === "kiro" && (
+        <details className="setup-guide">
+          <summary>Kiro setup guide</summary>
+          <KiroSetup run={() => window.zova.kiroSetupCheck()} />
+        </details>
+      )}
     </>
   );
 }
