@@ -90,7 +90,7 @@ const packetWith = <Check extends z.ZodType>(check: Check) =>
       brainReceipt: z.enum(["context_updated", "no_update_required"]).optional(),
       reviewReport: ReviewReport.optional(),
       evidenceExpectation: z.enum(["implementation", "review", "research"]).default("implementation"),
-      degraded: HandoffDegradation.default({ flag: false, reasons: [] }),
+      degraded: HandoffDegradation.default(() => ({ flag: false, reasons: [] })),
     }),
   );
 

@@ -150,6 +150,11 @@ test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
   expect(Object.fromEntries(Object.keys(read).map((key) => [key, packet[key]]))).toEqual(read);
 });
 
+test("what is added to one bare packet's reasons stays out of the next", () => {
+  HandoffPacket.parse(bare).degraded.reasons.push("cut");
+  expect(HandoffPacket.parse(bare).degraded.reasons).toEqual([]);
+});
+
 test.each([
   [{ status: "complete", refreshedTaskCount: 5, totalTaskCount: 6 }, false],
   [{ status: "complete", refreshedTaskCount: 2049, totalTaskCount: 2049 }, false],
