@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { addIssue, BareDigest } from "../base/forms.ts";
+import { BareDigest } from "../base/forms.ts";
 import { AdmissionTier } from "../memory/admission-label.ts";
 import { CrewRole } from "../roles/crew-role.ts";
 import { ContextOrderingProjection } from "./ordering.ts";
@@ -76,6 +76,13 @@ const Budget = CharCount.min(1);
 const RiskClass = z.enum(["standard", "elevated"]);
 const Role = z.union([CrewRole, z.literal("default")]);
 
+function validArtifactClass(candidate: {
+  allocationClass: ContextAllocationClass;
+  artifactKind: ContextArtifactKind;
+}): boolean {
+  return ALLOCATION_CLASS_PRODUCERS[candidate.allocationClass].includes(candidate.artifactKind);
+}
+
 export const ContextAllocationCandidate = z
   .strictObject({
     artifactKind: ContextArtifactKind,
@@ -105,10 +112,9 @@ export const ContextAllocationCandidate = z
       ])
       .default("other"),
   })
-  .superRefine(({ allocationClass, artifactKind }, context) => {
-    if (!ALLOCATION_CLASS_PRODUCERS[allocationClass].includes(artifactKind)) {
-      addIssue(context, ["allocationClass"], "This artifact kind has no producer for that allocation class.");
-    }
+  .refine(validArtifactClass, {
+    path: ["allocationClass"],
+    error: "This artifact kind has no producer for that allocation class.",
   });
 export type ContextAllocationCandidate = z.infer<typeof ContextAllocationCandidate>;
 

@@ -66,9 +66,7 @@ export function validateG0Verdict(verdict: AdmissionVerdict, context: z.Refineme
   if (verdict.tier === "pending") validatePending(verdict, context);
   if (verdict.tier === "crew_visible_unvouched") validateVisible(verdict, context);
   if (verdict.tier === "crew_vouched") validateCrewVouchedVerdict(verdict, context);
-  if (verdict.tier === "human_confirmed") {
-    validateCurrentConfirmation(verdict, verdict.admissionEvidence, "human", ["admissionEvidence"], context);
-  }
+  if (verdict.tier === "human_confirmed") validateHumanConfirmationVerdict(verdict, context);
 }
 
 function validateCommonVerdict(verdict: AdmissionVerdict, context: z.RefinementCtx): void {
@@ -91,17 +89,18 @@ function validateCommonVerdict(verdict: AdmissionVerdict, context: z.RefinementC
   }
 }
 
-type CitedRow = ProposalCoordinate | PolicyCoordinate | ConfirmationCoordinate;
+type CitedRow = Pick<ProposalCoordinate, "recordedAt" | "invalidation">;
+
+function validateRowAtResolverCut(row: CitedRow, cut: string, path: PropertyKey[], context: z.RefinementCtx): void {
+  if (isAfter(row.recordedAt, cut)) addIssue(context, path, "ledger evidence postdates the resolver cut");
+  if (row.invalidation && isAfter(row.invalidation.recordedAt, cut)) {
+    addIssue(context, [...path, "invalidation"], "nested invalidation postdates the resolver cut");
+  }
+}
 
 function validateResolverCut(verdict: AdmissionVerdict, context: z.RefinementCtx): void {
-  const check = (row: Pick<CitedRow, "recordedAt" | "invalidation">, path: PropertyKey[]) => {
-    if (isAfter(row.recordedAt, verdict.server.resolvedAt)) {
-      addIssue(context, path, "ledger evidence postdates the resolver cut");
-    }
-    if (row.invalidation && isAfter(row.invalidation.recordedAt, verdict.server.resolvedAt)) {
-      addIssue(context, [...path, "invalidation"], "nested invalidation postdates the resolver cut");
-    }
-  };
+  const check = (row: CitedRow, path: PropertyKey[]) =>
+    validateRowAtResolverCut(row, verdict.server.resolvedAt, path, context);
   check(verdict.proposal, ["proposal"]);
   check(verdict.policy, ["policy"]);
   if (verdict.tier === "human_confirmed") check(verdict.admissionEvidence, ["admissionEvidence"]);
@@ -154,6 +153,13 @@ function validateCurrentConfirmation(
   if (!inForceAt(confirmation, evaluatedAt)) {
     addIssue(context, path, "confirmation is not active at evaluation");
   }
+}
+
+function validateHumanConfirmationVerdict(
+  verdict: z.infer<typeof HumanConfirmedVerdict>,
+  context: z.RefinementCtx,
+): void {
+  validateCurrentConfirmation(verdict, verdict.admissionEvidence, "human", ["admissionEvidence"], context);
 }
 
 function validateCrewVouchedVerdict(verdict: z.infer<typeof CrewVouchedVerdict>, context: z.RefinementCtx): void {
