@@ -1,4 +1,7 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, test } from "vitest";
+import { z } from "zod";
 import { carriesDangerous } from "./base/dangerous-text.ts";
 import { hasControlCharacter } from "./base/forms.ts";
 import { HostileTextCorpus } from "./base/hostile-text.ts";
@@ -55,4 +58,23 @@ describe.each(Object.entries(sampleRecords))("%s", (_, { schema, record, guards 
     const paths = textPaths(record).map((path) => path.join("."));
     expect(paths).toEqual(expect.arrayContaining(Object.keys(guards)));
   });
+});
+
+/** The text fields of every schema that the value is or holds. */
+function textFieldsIn(value: unknown, seen = new Set<unknown>()): z.ZodType[] {
+  if (typeof value !== "object" || value === null || seen.has(value)) return [];
+  seen.add(value);
+  const isSchema = value instanceof z.ZodType;
+  const fields = Object.values(isSchema ? value.def : value).flatMap((part) => textFieldsIn(part, seen));
+  return isSchema && value.type === "string" ? [value, ...fields] : fields;
+}
+
+const contracts = readdirSync(import.meta.dirname, { recursive: true, encoding: "utf8" })
+  .filter((file) => /^(?!dist|node_modules)[a-z0-9]+\/[a-z0-9-]+\.ts$/.test(file))
+  .map((file) => import(join(import.meta.dirname, file)));
+const textFields = textFieldsIn(await Promise.all(contracts));
+
+test("no text field of any contract crashes or hangs", () => {
+  expect(textFields.length).toBeGreaterThan(0);
+  for (const field of textFields) for (const text of texts) field.safeParse(text);
 });
