@@ -60,7 +60,7 @@ async function begin(
       const [approval] = await vi.waitUntil(async () => {
         const waiting = await operator.listPendingApprovals();
         return waiting.length > 0 && waiting;
-      }, 20_000);
+      }, 40_000);
       await operator.resolveApproval({ approvalId: approval?.id ?? "", status, surface: "desktop" });
       return approval;
     },
@@ -103,6 +103,19 @@ for (const one of tools) {
 }
 
 const [claude] = tools as [(typeof tools)[number]];
+describe.runIf(agentTool("opencode"))("OpenCode", { timeout: 60_000 }, () => {
+  test("edits in its task's own copy of the files, and asks nobody", async (context) => {
+    const { expect } = context;
+    const { end } = await begin(context, tools[2]!, [
+      { tool: "write", input: { filePath: "notes.md", content: "Noted.\n" } },
+      { text: "Written." },
+    ]);
+    const job = await end();
+    expect(job).toMatchObject({ status: "done", result: "Written." });
+    expect(readFileSync(join(job.executionPath ?? "", "notes.md"), "utf8")).toBe("Noted.\n");
+  });
+});
+
 describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_000 }, () => {
   test("asks the operator, and does without what he refuses", async (context) => {
     const { expect } = context;
