@@ -15,7 +15,9 @@ const CREW_MAX = 50;
 const brief = DispatchInput.shape.brief.describe(
   'Everything that the worker needs: it knows nothing else. First line: "GOAL: …".',
 );
-const role = z.enum(CrewRole.options.filter(isDispatchableRole));
+const role = z
+  .enum(CrewRole.options.filter(isDispatchableRole))
+  .describe("Only implementer and docs may change files and run commands such as tests; all others read.");
 const choice = {
   vendor: VendorId.optional().describe("Leave it out to take the agent that fills the role."),
   model: DispatchInput.shape.model.describe("Only when the operator asked for one."),
