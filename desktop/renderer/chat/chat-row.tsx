@@ -61,7 +61,11 @@ export function ChatRow(props: ChatRowProps) {
         className="chat-item"
         data-workspace={chat.workspacePath}
         aria-current={active ? "page" : undefined}
-        onClick={onSelect}
+        onClick={(event) => {
+          // Who chose it with the pointer goes on typing in it.
+          if (event.detail > 0) event.currentTarget.blur();
+          onSelect();
+        }}
         {...trigger(hoverRecord(props))}
       >
         <SessionRowCopy title={chat.title} status={statusOf(props)}>
