@@ -53,10 +53,9 @@ export const workflowHandlers: Handlers<keyof typeof workflowOperations> = {
       const job = callingJob(store, principal);
       if (job.chatId === null) refuse(409, "workflow.no_chat", "A workflow belongs to a chat.");
       const run = createWorkflowRun(store, { chatId: job.chatId, request, proposal, proposedByJobId: job.id });
-      return {
-        run,
-        approvalId: fileGate(store, { job, gate: gateOf(run), reason: proposal.summary.slice(0, 300) }).id,
-      };
+      const reason = proposal.summary.slice(0, 300);
+      const evidence = { steps: proposal.steps };
+      return { run, approvalId: fileGate(store, { job, gate: gateOf(run), reason, evidence }).id };
     }),
   applyWorkflowRun: ({ store, input: { workflowRunId: runId, appliedBy = "operator" } }) =>
     store.write(() => {
@@ -79,6 +78,7 @@ export const workflowHandlers: Handlers<keyof typeof workflowOperations> = {
       const { id: amendmentId, stepsHash, workflowRunId: runId } = amendment;
       const gate = { action: "amend_workflow", runId, amendmentId, stepsHash } as const;
       const reason = `Add to the plan: ${input.steps.map(({ title }) => title).join("; ")}`.slice(0, 300);
-      return { amendment, approvalId: fileGate(store, { job, gate, reason }).id };
+      const evidence = { steps: input.steps };
+      return { amendment, approvalId: fileGate(store, { job, gate, reason, evidence }).id };
     }),
 };

@@ -35,6 +35,8 @@ it("works through an approved plan, step by step", async () => {
     (await brain.operator.listPendingApprovals()).find((each) => each.status === "pending")!.id;
   advance();
   await expect(claim(), "before the approval").rejects.toThrow("No job");
+  const asked = (await brain.operator.listPendingApprovals()).find(({ id }) => id === approvalId);
+  expect(asked?.evidence, "what the operator agrees to").toEqual({ steps: run.proposal.steps });
   await decide(approvalId, "approved");
   await expect(brain.operator.applyWorkflowRun(run.id, "human:desktop")).rejects.toMatchObject({
     code: "workflow.status",

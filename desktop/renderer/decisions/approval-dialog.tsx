@@ -14,6 +14,8 @@ import {
   type Remembering,
   requesterLabel,
 } from "./approval-facts.ts";
+import { gateFacts } from "./gate-facts.ts";
+import { PlanSteps, planOf } from "./plan-steps.tsx";
 import "./decisions.css";
 
 export interface ApprovalDialogProps {
@@ -30,7 +32,9 @@ export interface ApprovalDialogProps {
 export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: ApprovalDialogProps) {
   const [deciding, setDeciding] = useState(false);
   const [fault, setFault] = useState<string | null>(null);
-  const evidence = approvalEvidence(approval.evidence);
+  const gate = approval.gateTag ? gateFacts(approval.gateTag) : null;
+  const plan = planOf(approval.evidence);
+  const evidence = plan ? null : approvalEvidence(approval.evidence);
   const bar = approvalBar(approval);
   const mayDecide = online && !deciding;
   const mayApprove = mayDecide && !bar;
@@ -76,6 +80,8 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
           </>
         }
       >
+        {gate && <p className="approval-consequence">{gate.consequence}</p>}
+        {plan && <PlanSteps {...plan} />}
         {evidence && (
           // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard.
           <pre className="approval-evidence" tabIndex={0}>
@@ -84,6 +90,8 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
         )}
         <Rows
           rows={[
+            ...(gate ? [{ label: "Scope", value: gate.scope }] : []),
+            ...(gate ? [{ label: "Approval scope", value: gate.authority }] : []),
             { label: "Asked by", value: requesterLabel(approval) },
             ...(chat ? [{ label: "Session", value: chat.title }] : []),
             ...(chat ? [{ label: "Folder", value: chat.workspacePath }] : []),

@@ -3,6 +3,7 @@ import { APPROVAL_GRANT_MS, isGrantableApprovalKind } from "@zova/contracts/appr
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import { classifyToolAction } from "@zova/contracts/tools/action";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { gateFacts } from "./gate-facts.ts";
 
 const ACTIONS: Record<ApprovalRecord["kind"], string> = {
   merge: "Merge finished work",
@@ -12,15 +13,19 @@ const ACTIONS: Record<ApprovalRecord["kind"], string> = {
   dangerous_action: "Take a risky action",
 };
 
-export function approvalTitle({ kind, toolName }: Pick<ApprovalRecord, "kind" | "toolName">): string {
+export function approvalTitle({ kind, toolName, gateTag }: Pick<ApprovalRecord, "kind" | "toolName" | "gateTag">) {
+  if (gateTag) return gateFacts(gateTag)?.action ?? "Unrecognized action";
   return toolName ? `${ACTIONS[kind]}: ${toolName}` : ACTIONS[kind];
 }
 
 /** Why it can only be rejected, or null. */
 export function approvalBar(
-  approval: Pick<ApprovalRecord, "cancelledAt" | "expiresAt">,
+  approval: Pick<ApprovalRecord, "cancelledAt" | "expiresAt" | "gateTag">,
   now = Date.now(),
 ): string | null {
+  if (approval.gateTag && !gateFacts(approval.gateTag)) {
+    return "The stored approval binding is malformed or unsupported. Reject it and file a fresh request.";
+  }
   if (approval.cancelledAt) {
     return "This permission was cancelled when the session ended or the turn aborted. The agent must file a fresh request.";
   }

@@ -1,6 +1,6 @@
 // A scripted desktop for the whole window: /testing/window.html?scene=busy&light. Scenes: fresh, first, busy, many.
 import "../zod-without-eval.ts";
-import type { DesktopState } from "../../shared/desktop-state.ts";
+import type { AuditEvent, DesktopState } from "../../shared/desktop-state.ts";
 import { answerStreams, CONVERSATION, record } from "./chat-records.ts";
 import { agent, approval, chat, job, onlineState, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
@@ -57,6 +57,10 @@ const SCENES: Record<string, () => DesktopState> = {
       ),
     }),
 };
+
+function event(id: string, kind: string, message: string, timestamp: string): AuditEvent {
+  return { id, kind, laneId: "codex", taskId: "c1", message, timestamp, metadata: {} };
+}
 
 function busy(): DesktopState {
   const in_ = (folder: string) => `/home/ada/work/${folder}`;
@@ -117,6 +121,35 @@ function busy(): DesktopState {
         },
         createdAt: ago(12),
       }),
+      approval("p2", {
+        kind: "gate",
+        taskId: "c5",
+        chatId: "c5",
+        requestedBy: "claude-code",
+        gateTag: "[gate:apply_workflow runId=w1 proposal=4f1d8c02aa57]",
+        reason: "Maps that work without a network, first for one city.",
+        evidence: {
+          steps: [
+            { stepKey: "1", title: "Measure the tiles", brief: "How large is one city at zoom 14?", laneKey: "codex" },
+            { stepKey: "2", title: "Choose the city", brief: "Vienna or Graz?", role: "human" },
+            {
+              stepKey: "3",
+              title: "Keep the tiles on disk",
+              brief: "Write a cache with a fixed size.\nThe oldest tile goes first.",
+              role: "implementer",
+              laneKey: "claude-code",
+              gate: "gate",
+            },
+          ],
+        },
+        createdAt: ago(5),
+      }),
+    ],
+    auditEvents: [
+      event("e4", "task.started", "Write a test that shows how the draft is lost", ago(4)),
+      event("e3", "approval.auto", "Codex may use Bash", ago(9)),
+      event("e2", "task.blocked", "The registry wants a new sign-in.", ago(30)),
+      event("e1", "task.completed", "The draft is kept in a map that the settings page never reads.", ago(64)),
     ],
     questions: [
       {
