@@ -37,7 +37,7 @@ export async function readBrain({ client, selection }: Desktop) {
     schedules: orElse(client.listSchedules(), []),
     fleetResizer: orElse(client.getFleetResizer(), null),
     runner: orElse(client.getRunner(), null),
-    auditEvents: orElse(client.listRecentEvents({ limit: 50 }), []),
+    auditEvents: chatId ? orElse(client.listRecentEvents({ chatId, limit: 50 }), []) : [],
     failedMirrors: orElse(client.listRecentEvents({ kind: GRAPH_MIRROR_FAILED_EVENT_KIND, limit: 1 }), []),
     activeReceipts: orElse(client.listReceipts({ activeOnly: true }), []),
     github: orElse(client.getGitHubStatus(), null),

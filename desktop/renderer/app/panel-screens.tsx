@@ -1,12 +1,14 @@
 import type { ComponentType } from "react";
-import { useEffect } from "react";
+import { useEffect, useMemo } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import { scopeDesktopStateToChat } from "../chat/chat-scope.ts";
 import { CrewPanel } from "../crew/crew-panel.tsx";
 import { DecisionsPanel } from "../decisions/decisions-panel.tsx";
 import { requestOnboardingReopen } from "../onboarding/onboarding-rules.ts";
 import { SettingsPanel } from "../settings/settings-panel.tsx";
 import { SettingsProfileBanner } from "../settings/settings-profile-banner.tsx";
 import { removeStored } from "../storage.ts";
+import { TimelinePanel } from "../timeline/timeline-panel.tsx";
 import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
 import { applyPreset, crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
@@ -23,6 +25,7 @@ const SCREENS: Partial<Record<PanelKind, ComponentType<ScreenProps>>> = {
   control: ControlScreen,
   crew: CrewScreen,
   settings: SettingsScreen,
+  timeline: TimelineScreen,
 };
 
 /** The panels of the window, each joined to what it shows and changes. */
@@ -62,6 +65,15 @@ function CrewScreen({ state }: ScreenProps) {
       {...useReadinessCheck()}
     />
   );
+}
+
+function TimelineScreen({ state }: ScreenProps) {
+  const chat = useAppState((one) => one.chat);
+  const events = useMemo(() => {
+    const { dispatchJobs: jobs, workflowProposals: proposals, approvals, auditEvents, tasks } = state;
+    return scopeDesktopStateToChat({ chat, jobs, proposals, approvals, auditEvents, tasks }).auditEvents;
+  }, [state, chat]);
+  return <TimelinePanel events={events} />;
 }
 
 function SettingsScreen({ state }: ScreenProps) {

@@ -15,8 +15,8 @@ export function createDesktopReader(zova: Pick<ZovaBridge, "getState">): () => P
 /** An offline answer has no lists: the window goes on with the last ones, so that a short outage closes nothing. */
 export function throughOutage(before: DesktopState | undefined, next: DesktopState): DesktopState {
   if (next.online || !before) return next;
-  const { chats, archivedChats, tasks, dispatchJobs, approvals, questions, fleet, readiness } = before;
-  return { ...next, chats, archivedChats, tasks, dispatchJobs, approvals, questions, fleet, readiness };
+  const { chats, archivedChats, tasks, dispatchJobs, approvals, questions, auditEvents, fleet, readiness } = before;
+  return { ...next, chats, archivedChats, tasks, dispatchJobs, approvals, questions, auditEvents, fleet, readiness };
 }
 
 /** An age that grows with every answer would redraw the window each time; whole minutes tell as much. */

@@ -28,7 +28,7 @@ const DESTINATIONS: readonly RailDestination[] = [
 ];
 
 /** The places that have a view: add a target here together with its panel. */
-const BUILT: ReadonlySet<NavTarget> = new Set(["mission", "control", "crew", "settings"]);
+const BUILT: ReadonlySet<NavTarget> = new Set(["mission", "control", "crew", "timeline", "settings"]);
 
 export function isBuilt(target: NavTarget): boolean {
   return BUILT.has(target);

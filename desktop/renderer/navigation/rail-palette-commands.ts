@@ -2,8 +2,8 @@ import type { NavTarget } from "../controls/nav-icon.tsx";
 import type { PaletteCommand } from "./command-palette.tsx";
 import { railDestinations } from "./rail-destinations.ts";
 
+/** Control shows what the agents of all chats wait for. */
 const NEEDS_CHAT: ReadonlySet<NavTarget> = new Set([
-  "control",
   "topology",
   "memory",
   "graph",

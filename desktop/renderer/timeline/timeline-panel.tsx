@@ -1,0 +1,47 @@
+import { useMemo } from "react";
+import type { AuditEvent } from "../../shared/desktop-state.ts";
+import { Page, PageSection } from "../controls/page.tsx";
+import { buildAuditTrail, type TrailRow } from "./audit-trail.ts";
+import "./timeline.css";
+
+/** What happened in a chat, its agents' own words included. */
+export function TimelinePanel({ events }: { events: readonly AuditEvent[] }) {
+  const rows = useMemo(() => buildAuditTrail(events), [events]);
+  return (
+    <Page title="Timeline" description="What happened in this mission, newest first.">
+      <PageSection title={`Activity${rows.length > 0 ? ` · ${rows.length}` : ""}`}>
+        {rows.length === 0 ? (
+          <div>
+            <h3>No activity yet</h3>
+            <p className="page-note">Activity appears after the first task on this mission.</p>
+          </div>
+        ) : (
+          <>
+            <p className="page-note">Reported by the agent · treated as data</p>
+            <ol className="timeline">
+              {rows.map((row) => (
+                <TimelineRow key={row.id} row={row} />
+              ))}
+            </ol>
+          </>
+        )}
+      </PageSection>
+    </Page>
+  );
+}
+
+function TimelineRow({ row: { taskId, actor, headline, detail, timestamp, tone } }: { row: TrailRow }) {
+  const time = new Date(timestamp);
+  return (
+    <li data-tone={tone}>
+      <h3>
+        {actor} · {headline}
+      </h3>
+      <time dateTime={timestamp} title={time.toLocaleString()}>
+        {time.toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" })}
+      </time>
+      <p>{detail}</p>
+      {taskId && <small>task {taskId.slice(-8)}</small>}
+    </li>
+  );
+}
