@@ -4,6 +4,7 @@ import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.
 import type { LiveLines } from "../chat/live-lines.ts";
 import { type LiveTurnRoots, pinLiveTurnRoots } from "../chat/mission-turn-state.ts";
 import type { NavTarget } from "../controls/nav-icon.tsx";
+import { chatOfDecision } from "../decisions/waiting-decisions.ts";
 import { readStored } from "../storage.ts";
 import type { SubagentTab } from "../workspace/subagent-tabs.ts";
 import { readFoldedNotices } from "./notices.ts";
@@ -114,11 +115,18 @@ export function settleAppState(next: AppState): AppState {
   if (!next.desktop) return next;
   const state = withoutArchived(next);
   const chats = visibleChats(state);
-  const chat = chats.find(({ id }) => id === state.chatId) ?? chats[0] ?? null;
+  const chatId = chatUnderReview(state) ?? state.chatId;
+  const chat = chats.find(({ id }) => id === chatId) ?? chats[0] ?? null;
   const talking = Object.keys(state.conversations).filter((id) => conversationOf(state, id).live.length > 0);
   const liveTurnRoots = pinLiveTurnRoots(state.liveTurnRoots, talking, next.desktop.dispatchJobs);
   const activeTab = isTabOfChat(state, chat) ? state.activeTab : "chat";
   return { ...state, chat, chatId: chat?.id ?? null, activeTab, liveTurnRoots };
+}
+
+/** An approval is decided in its chat: the main process works on the shown one. A notification may be quicker than the list. */
+function chatUnderReview({ desktop, focusedApprovalId }: AppState) {
+  const approval = desktop?.approvals.find(({ id }) => id === focusedApprovalId);
+  return desktop && approval && chatOfDecision(desktop, approval);
 }
 
 function isTabOfChat({ activeTab, desktop }: AppState, chat: Chat | null): boolean {

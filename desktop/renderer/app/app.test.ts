@@ -6,8 +6,8 @@ import { approval, chat, job, offlineState, onlineState } from "../testing/deskt
 import { conversationOf } from "./app-state.ts";
 import { archiveChat, startChat, stopSummary } from "./chat-actions.ts";
 import { type App, createApp } from "./create-app.ts";
-import { decide } from "./decision-actions.ts";
-import { openJob, showChat } from "./navigation.ts";
+import { decide, reviewApproval } from "./decision-actions.ts";
+import { navigate, openJob, showChat } from "./navigation.ts";
 import { noticeExpiryMs } from "./notices.ts";
 import { startApp } from "./start.ts";
 import { hearAssistant, sendMessage } from "./turn-actions.ts";
@@ -83,6 +83,22 @@ describe("a chat", () => {
     taken();
     await read;
     expect(streams).toHaveBeenCalledWith({ taskId: "b" });
+  });
+
+  it("that is shown next begins without the last one's panel", () => {
+    navigate(app, "timeline");
+    showChat(app, "a");
+    expect(state()).toMatchObject({ activeTab: "chat", panel: "timeline" });
+    showChat(app, "b");
+    expect(state().panel).toBeNull();
+  });
+
+  it("comes up with its approval, also when a notification was quicker than the list", async () => {
+    reviewApproval(app, "p1");
+    expect(state().chatId).toBe("a");
+    desktop = onlineState({ chats: desktop.chats, approvals: [approval("p1", { chatId: "c" })] });
+    await poll();
+    expect(state()).toMatchObject({ chatId: "c", focusedApprovalId: "p1" });
   });
 
   it("that is new shows at once, before the desktop lists it", async () => {

@@ -2,17 +2,12 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { StructuredAnswer } from "../../shared/requests.ts";
 import { REMEMBERED_APPROVALS, type Remembering } from "../decisions/approval-facts.ts";
 import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
-import { chatOfDecision } from "../decisions/waiting-decisions.ts";
 import type { App } from "./create-app.ts";
 import { reasonOf, showNotice } from "./notices.ts";
 
-/** Opens an approval to decide on it, in its chat: only the shown chat's can be decided. */
-export function reviewApproval(app: App, approvalId: string): void {
-  const { desktop, chatId } = app.state.get();
-  const approval = desktop?.approvals.find(({ id }) => id === approvalId);
-  if (!desktop || !approval) return;
-  // An open panel stays, so that a list of decisions can be worked through.
-  app.state.set({ chatId: chatOfDecision(desktop, approval) ?? chatId, focusedApprovalId: approvalId });
+/** Opens an approval to decide on it. An open panel stays, so that a list of decisions can be worked through. */
+export function reviewApproval({ state }: App, approvalId: string): void {
+  state.set({ focusedApprovalId: approvalId });
 }
 
 export type Decision = "approved" | "rejected";

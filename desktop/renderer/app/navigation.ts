@@ -20,8 +20,10 @@ export function navigate({ state }: App, target: NavTarget): void {
   else state.set({ panel: target, activeTab: panelTabId(target) });
 }
 
+/** Another chat begins with its conversation alone. */
 export function showChat({ state }: App, chatId: string): void {
-  state.set({ chatId, activeTab: "chat", focusedApprovalId: null });
+  const panel = chatId === state.get().chatId ? state.get().panel : null;
+  state.set({ chatId, panel, activeTab: "chat", focusedApprovalId: null });
 }
 
 export function openJob(app: App, jobId: string): void {
@@ -44,6 +46,13 @@ export function closeTab({ state, poll }: App, tabId: string): void {
   if (panelOfTab(tabId)) state.set({ panel: null });
   else poll.closeTab(tabId);
   if (state.get().activeTab === tabId) state.set({ activeTab: "chat" });
+  requestAnimationFrame(focusConversation);
+}
+
+/** The focus was in what has closed. With the conversation alone there are no tabs. */
+function focusConversation(): void {
+  const tab = document.getElementById("workspace-tab-chat");
+  (tab ?? document.querySelector<HTMLElement>("#workspace-panel-chat textarea"))?.focus();
 }
 
 export function toggleSidebar({ state }: App): void {

@@ -34,12 +34,8 @@ export function WorkspaceTabs() {
 
   if (tabs.length < 2) return <div className="workspace-tabs" />;
 
-  const close = (id: string) => {
-    closeTab(app, id);
-    requestAnimationFrame(() => document.getElementById("workspace-tab-chat")?.focus());
-  };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "Delete" && activeTab !== "chat") return close(activeTab);
+    if (event.key === "Delete") return closeTab(app, activeTab);
     const at = tabs.findIndex(({ id }) => id === activeTab);
     const target = {
       ArrowRight: tabs[(at + 1) % tabs.length],
@@ -81,7 +77,7 @@ export function WorkspaceTabs() {
                 aria-hidden="true"
                 tabIndex={-1}
                 title="Close (Delete)"
-                onClick={() => close(tab.id)}
+                onClick={() => closeTab(app, tab.id)}
               >
                 <IconClose size={12} />
               </button>
