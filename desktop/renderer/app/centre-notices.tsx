@@ -11,14 +11,22 @@ import { openSettings } from "./open-settings.ts";
 import { runtimeNotices } from "./runtime-notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 
-/** The lines above the workspace: what keeps the agents from working, what was just done, and what stands allowed. */
+/** The lines above the workspace: what was just done, what stands allowed, and first of all what is broken. */
 export function CentreNotices({ desktop }: { desktop: DesktopState }) {
   const app = useApp();
   const notice = useAppState((state) => state.notice);
   const folded = useAppState((state) => state.foldedNoticeIds);
   const notices = useMemo(() => runtimeNotices(desktop).filter(({ id }) => !folded.includes(id)), [desktop, folded]);
+  const broken = notices.some(({ tone }) => tone === "error");
+  const done = notice && (
+    <div className="system-line" role="status">
+      <span>{notice.text}</span>
+      <Dismiss onClick={() => app.state.set({ notice: null })} />
+    </div>
+  );
   return (
     <>
+      {!broken && done}
       {notices.length > 0 && (
         <section aria-label="Runtime notices">
           {notices.map((notice) => (
@@ -31,13 +39,8 @@ export function CentreNotices({ desktop }: { desktop: DesktopState }) {
           ))}
         </section>
       )}
-      {notice && (
-        <div className="system-line" role="status">
-          <span>{notice.text}</span>
-          <Dismiss onClick={() => app.state.set({ notice: null })} />
-        </div>
-      )}
       <StandingConsent desktop={desktop} />
+      {broken && done}
     </>
   );
 }
@@ -59,10 +62,14 @@ function RuntimeLine({ notice: { id, tone, text, action }, onAction, onFold }: R
   }, []);
   if (!due) return null;
   return (
-    <div className={cn("system-line", tone)} role="status" data-notice={id}>
+    <div
+      className={cn("system-line runner-banner", tone, id === "control-plane-offline" && "offline-banner")}
+      role="status"
+      data-notice={id}
+    >
       <span>{text}</span>
       {action && (
-        <Button size="sm" onClick={() => onAction(action)}>
+        <Button size="sm" data-action={action.kind} onClick={() => onAction(action)}>
           {action.label}
         </Button>
       )}

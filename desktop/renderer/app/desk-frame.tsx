@@ -1,7 +1,9 @@
 import { Activity } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import { cn } from "../controls/cn.ts";
 import { ShortcutSheet } from "../navigation/shortcut-sheet.tsx";
 import { RailCard } from "../notices/rail-card.tsx";
+import { useDeskTheme } from "../theme/use-desk-theme.ts";
 import { ApprovalHost } from "./approval-host.tsx";
 import { CentreNotices } from "./centre-notices.tsx";
 import { CommandHost } from "./command-host.tsx";
@@ -10,7 +12,7 @@ import { OnboardingHost } from "./onboarding-host.tsx";
 import { SessionsPane } from "./sessions-pane.tsx";
 import { TitleBar } from "./title-bar.tsx";
 import { useApp, useAppState } from "./use-app.ts";
-import { useSidebarNotices } from "./use-sidebar-notices.ts";
+import { useSidebarNotices } from "./use-sidebar-notices.tsx";
 import { useWindowKeys } from "./window-keys.ts";
 import { Workspace } from "./workspace.tsx";
 
@@ -20,9 +22,10 @@ export function DeskFrame({ desktop }: { desktop: DesktopState }) {
   const paletteOpen = useAppState((state) => state.paletteOpen);
   const approvalId = useAppState((state) => state.focusedApprovalId);
   const notices = useSidebarNotices();
+  const light = useDeskTheme()?.deskTheme === "light";
   useWindowKeys(useApp());
   return (
-    <div className="app quiet">
+    <div className={cn("app quiet", light && "desk-light", !sidebarOpen && "sidebar-hidden")}>
       <TitleBar />
       <div className="desk">
         <Activity mode={sidebarOpen ? "visible" : "hidden"}>

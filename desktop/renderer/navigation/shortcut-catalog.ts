@@ -163,7 +163,7 @@ export const shortcutCatalog: readonly ShortcutEntry[] = [
 ];
 
 /** Keys of views that aren't there yet: take an entry out together with its view. */
-const NOT_BUILT = ["global.inspector", "global.remember", "global.cap", "global.memory-search", "graph.", "terminal."];
+const NOT_BUILT = ["global.inspector", "global.tab-menu", "global.cap", "global.memory-search", "graph.", "terminal."];
 
 /** What the shortcut sheet lists. */
 export function builtShortcuts(): ShortcutEntry[] {

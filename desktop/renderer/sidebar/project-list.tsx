@@ -51,8 +51,10 @@ export function ProjectList({ groups, flat, seen, activeChatId, actions, onOpen 
       }
       if (event.altKey) return;
       if (event.key === shortcutKey("rail.help")) return openShortcutSheet;
-      if (event.key === shortcutKey("rail.next")) return () => step(1);
-      if (event.key === shortcutKey("rail.previous") && target.matches(".chat-item")) return () => step(-1);
+      if (target.matches(".chat-item")) {
+        if (event.key === shortcutKey("rail.next")) return () => step(1);
+        if (event.key === shortcutKey("rail.previous")) return () => step(-1);
+      }
       if (flat) return;
       if (event.key === shortcutKey("rail.expand")) return () => fold(key, false);
       if (event.key === shortcutKey("rail.collapse")) {
