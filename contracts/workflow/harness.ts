@@ -3,6 +3,7 @@ import { addIssue } from "../base/forms.ts";
 import { laneProfileSchema } from "../vendors/lane-profile.ts";
 import { VENDOR_REGISTRY } from "../vendors/registry.ts";
 import { VendorId } from "../vendors/vendor-id.ts";
+import { HarnessCheck } from "./check.ts";
 import { LoopKind, MaxIterations } from "./loop.ts";
 
 const profile = laneProfileSchema.shape;
@@ -19,13 +20,6 @@ export const LaneProfileOverlay = laneProfileSchema.extend({
   rawConfig: profile.rawConfig.removeDefault().optional(),
 });
 export type LaneProfileOverlay = z.infer<typeof LaneProfileOverlay>;
-
-export const HarnessCheck = z.object({
-  name: z.string().min(1),
-  command: z.string().min(1),
-  args: z.array(z.string()).optional(),
-});
-export type HarnessCheck = z.infer<typeof HarnessCheck>;
 
 export const HarnessRequirements = z.object({
   interactive: z.boolean().default(false),

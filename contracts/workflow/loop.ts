@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { UtcTimestamp } from "../base/forms.ts";
+import { HarnessCheck } from "./check.ts";
 
 export const LoopKind = z.enum(["check_repair", "critique_patch", "propose_revise"]);
 export type LoopKind = z.infer<typeof LoopKind>;
@@ -13,6 +14,8 @@ export const LoopConfig = z.object({
   /** Absent: no limit of time. */
   maxWallMs: z.int().min(1).optional(),
   onExhaust: z.literal("escalate").default("escalate"),
+  /** Whoever started the loop wants these to pass too, beside those of the job's harness. */
+  checks: z.array(HarnessCheck).max(8).optional(),
 });
 export type LoopConfig = z.infer<typeof LoopConfig>;
 

@@ -14,7 +14,7 @@ import { openBudget, shareForChild } from "./budget.ts";
 import { requireMayDispatch, requireSuitableVendor } from "./dispatch-rules.ts";
 import { getHarness } from "./harnesses.ts";
 import { getJob } from "./jobs.ts";
-import { openLoop } from "./loop-runs.ts";
+import { loopConfigOf, openLoop } from "./loop-runs.ts";
 import { noteWorkChange } from "./work-changes.ts";
 
 const TURN_WALL_MS = 3_600_000;
@@ -57,7 +57,10 @@ export function enqueueJob(store: Store, input: DispatchInput, principal: Princi
   });
   if (!parent) openBudget(store, id, input.maxDescendantWallMs);
   if (!parent && task.chatId !== null) touchChat(store, task.chatId);
-  if (input.kind === "loop") openLoop(store, { jobId: id, taskId: task.id, config: input.loop });
+  if (input.kind === "loop") {
+    const earlier = input.resumeOfJobId === undefined ? null : loopConfigOf(store, input.resumeOfJobId);
+    openLoop(store, { jobId: id, taskId: task.id, config: { ...earlier, ...input.loop } });
+  }
   if (input.resumeOfJobId !== undefined) markResumed(store, input.resumeOfJobId, id);
   if (input.opening) appendChunks(store, task.id, [{ ...input.opening, laneId: CHAT_LANE }], id);
   noteWorkChange(store);

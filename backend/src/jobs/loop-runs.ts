@@ -1,6 +1,7 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { LoopConfig, type LoopIteration, type LoopState } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
+import type { z } from "zod";
 import { recordEvent } from "../events/events.ts";
 import { refuse } from "../http/refusal.ts";
 import type { Store } from "../storage/store.ts";
@@ -40,11 +41,11 @@ function loopOf({ config, progress, ...run }: LoopRow): LoopRun {
 interface NewLoop {
   jobId: string;
   taskId: string;
-  config: LoopConfig | undefined;
+  config: z.input<typeof LoopConfig>;
 }
 
 export function openLoop(store: Store, { jobId, taskId, config }: NewLoop): void {
-  const loop = LoopConfig.parse(config ?? {});
+  const loop = LoopConfig.parse(config);
   store.insert("loop_runs", {
     id: store.newId(),
     task_id: taskId,

@@ -9,6 +9,7 @@ import { preLaunchInterrupts } from "@zova/contracts/jobs/terminal-outcome";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { composeTurnPrompt, composeWorkerPrompt } from "@zova/orchestrator/compose-prompt";
 import { askPermission } from "./ask-permission.ts";
+import { requireLeave } from "./check-leave.ts";
 import { followUpPrompt } from "./follow-up-prompt.ts";
 import { inOwnTree, jobProfile, withOwnTools } from "./job-profile.ts";
 import type { JobHost, JobWork } from "./job-run.ts";
@@ -104,8 +105,10 @@ async function workToEnd(
       },
     );
   if (!loop) return runToEnd(run);
+  const { checks = [] } = loop;
+  await requireLeave(checks, { client, jobId: job.id, ask, signal: stopping.signal });
   return runLoop({
-    checks: harness?.checks ?? [],
+    checks: [...(harness?.checks ?? []), ...checks],
     cwd,
     env: agentEnvironment(vendor, env),
     work: (followUp) => runToEnd(run, followUp),

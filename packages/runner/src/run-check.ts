@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { endPtyChild, trackLanePtyChild } from "@zova/adapters/pty-children";
-import type { HarnessCheck } from "@zova/contracts/workflow/harness";
+import type { HarnessCheck } from "@zova/contracts/workflow/check";
 import { FAMILY_MARK } from "@zova/core/process-family";
 
 const TIMEOUT_MS = 10 * 60_000;

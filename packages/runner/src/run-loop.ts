@@ -1,6 +1,6 @@
 import type { AgentOutcome, AgentRecord } from "@zova/adapters/agent-session";
 import { resultDetail, toolLine } from "@zova/adapters/tool-call";
-import type { HarnessCheck } from "@zova/contracts/workflow/harness";
+import type { HarnessCheck } from "@zova/contracts/workflow/check";
 import type { LoopIteration } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
 import { redactedTail } from "@zova/core/redact";
@@ -40,7 +40,7 @@ export async function runLoop({ checks, work, record, onRecord, ...options }: Lo
       if (run.status === "passed") return outcome;
       return { status: "failed", exitCode: 1, text: `${run.stopReason}\n${outcome.text}` };
     }
-    followUp = { before: outcome, message: `These checks fail. Mend what they show.\n\n${repairSeed}` };
+    followUp = { before: outcome, message: `These checks don't pass yet. Mend what they show.\n\n${repairSeed}` };
   }
 }
 

@@ -82,6 +82,35 @@ describe("a runner", { concurrent: true, timeout: 60_000 }, () => {
     expect(intents).toMatchObject([{ verb: "message", state: "applied" }]);
   });
 
+  test("lets an agent try until the checks pass that the operator allowed", async (context) => {
+    const { expect } = context;
+    const { operator, endOf, textOf, workspace } = await begin(context);
+    const check = {
+      name: "tried twice",
+      command: "/bin/sh",
+      args: ["-c", "echo x >> tries; grep -c x tries | grep 2"],
+    };
+    const tryOnce = () => {
+      const loop = { checks: [check] };
+      return operator().enqueueDispatch({ vendor: "fake", brief: "try", workspacePath: workspace, kind: "loop", loop });
+    };
+    const start = async (status: "approved" | "rejected") => {
+      const { id } = await tryOnce();
+      const isMine = ({ jobId }: { jobId: string | null }) => jobId === id;
+      const waiting = await vi.waitUntil(async () => (await operator().listPendingApprovals()).find(isMine), 15_000);
+      await operator().resolveApproval({ approvalId: waiting.id, status, surface: "test" });
+      return endOf(id);
+    };
+    expect(await start("rejected")).toMatchObject({ status: "failed", result: expect.stringContaining("may not run") });
+    const { id, status } = await start("approved");
+    expect([status, (await textOf(id)).match(/is done/g)?.length]).toEqual(["done", 2]);
+
+    const { id: stopped } = await tryOnce();
+    await vi.waitUntil(async () => (await operator().getDispatchJob(stopped)).status === "running", 15_000);
+    await operator().interruptDispatchJob(stopped);
+    expect(await endOf(stopped)).toMatchObject({ status: "interrupted" });
+  });
+
   test("stops the job that it is told to, and no other", async (context) => {
     const { expect } = context;
     const { say, hear, endOf, operator } = await begin(context);

@@ -3,6 +3,7 @@ import { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { CrewRole, isDispatchableRole } from "@zova/contracts/roles/crew-role";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
+import type { HarnessCheck } from "@zova/contracts/workflow/check";
 import { z } from "zod";
 import { jobView } from "../job-view.ts";
 import { type Caller, tool } from "../tool.ts";
@@ -34,16 +35,22 @@ export const workerTools = {
       role: role.default("implementer"),
       ...choice,
       taskId: z.string().optional().describe("Go on with an earlier worker's task, in the same working tree."),
-      loop: z.boolean().default(false).describe("Lets the worker try again, up to three times, until its checks pass."),
+      checks: z
+        .array(z.string().trim().min(1).max(1000))
+        .max(5)
+        .optional()
+        .describe(
+          'Shell commands that succeed when the work is done, such as "npm test". ZOVA runs them after the worker, which mends what they show, up to three times.',
+        ),
       handoffId: z.string().optional().describe("A handoff that the worker goes on from."),
     }),
-    async run(caller, { loop, handoffId, maxMinutes, ...wish }) {
+    async run(caller, { checks, handoffId, maxMinutes, ...wish }) {
       const { vendor, ...lane } = wish.vendor ? { vendor: wish.vendor } : await laneOf(caller, wish.role);
       const { id, taskId } = await caller.brain.enqueueDispatch({
         ...lane,
         ...wish,
         vendor,
-        ...(loop && { kind: "loop", loop: {} }),
+        ...(checks?.length && { kind: "loop", loop: { checks: checks.map(checkOf) } }),
         ...(handoffId && { citedHandoffId: handoffId }),
         ...(maxMinutes && { maxWallMs: maxMinutes * MINUTE }),
       });
@@ -135,6 +142,10 @@ export const workerTools = {
     },
   }),
 };
+
+function checkOf(command: string): HarnessCheck {
+  return { name: command.slice(0, 100), command: "/bin/sh", args: ["-c", command] };
+}
 
 async function laneOf({ brain, jobId }: Caller, wanted: CrewRole) {
   const { chatId } = await brain.getDispatchJob(jobId);
