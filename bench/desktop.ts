@@ -10,7 +10,7 @@ import { tapChromium } from "@zova/shell/testing";
 import { type Measure, median } from "./measure.ts";
 import { FIRST_PAINT, startBareChromium } from "./start/bare-chromium.ts";
 
-const program = join(dirname(fileURLToPath(import.meta.url)), "../../desktop/dist/main/index.js");
+const program = join(dirname(fileURLToPath(import.meta.url)), "../../desktop/dist/program/index.js");
 const ROUNDS = 5;
 const SETTLE_MS = 8000;
 const WATCH_MS = 5000;

@@ -43,10 +43,10 @@ function build() {
   if (readOr(buildMark) === wanted) return;
   console.log("Building ZOVA.");
   run("npx", ["tsc", "-b"], { failed: "ZOVA has type errors: mend them and start again." });
-  for (const config of ["vite.config.ts", "vite.bridge.config.ts"]) {
+  for (const config of ["vite.config.ts", "vite.bridge.config.ts", "vite.programs.config.ts"]) {
     run("npx", ["vite", "build", "--config", config, "--logLevel", "warn"], {
       cwd: join(root, "desktop"),
-      failed: "The window's pages could not be built.",
+      failed: "The programs and their pages could not be built.",
     });
   }
   writeFileSync(buildMark, wanted);

@@ -3,4 +3,4 @@ import { ensureChromium, setUp } from "./setup.js";
 setUp();
 ensureChromium();
 // In this very process: a second Node would cost the window a tenth of a second.
-await import("../desktop/dist/main/index.js");
+await import("../desktop/dist/program/index.js");

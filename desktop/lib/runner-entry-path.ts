@@ -7,10 +7,11 @@ export interface RunnerEntry {
   kind: "desktop" | "legacy-cli";
 }
 
-/** The runner's program: the named one, else the one built beside this module, else a named older tool. */
+/** The runner's program: the named one, else the one built with this module, else a named older tool. */
 export function resolveRunnerEntry(env: NodeJS.ProcessEnv, moduleDir: string): RunnerEntry | undefined {
   const candidates: { path: string | undefined; kind: RunnerEntry["kind"] }[] = [
     { path: env.ZOVA_RUNNER_ENTRY?.trim(), kind: "desktop" },
+    { path: join(moduleDir, "runner-entry.js"), kind: "desktop" },
     { path: join(moduleDir, "..", "runner", "runner-entry.js"), kind: "desktop" },
     { path: env.ZOVA_CLI_ENTRY?.trim(), kind: "legacy-cli" },
   ];

@@ -1,13 +1,14 @@
-import { writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobSeat } from "@zova/contracts/jobs/job-seat";
 import { MCP_SERVER_NAME } from "@zova/contracts/tools/mcp-name";
 import type { McpServerEntry } from "@zova/contracts/vendors/lane-profile";
 import type { JobHost } from "./job-run.ts";
 
-const program = fileURLToPath(new URL("../../mcp/dist/index.js", import.meta.url));
+/** The tools' program: beside the bundled runner, else where its package was built. */
+const bundled = join(import.meta.dirname, "agent-tools.js");
+const program = existsSync(bundled) ? bundled : join(import.meta.dirname, "../../mcp/dist/index.js");
 
 /**
  * ZOVA's own tools for one agent. Its token stands in a private file that ends with the job, so that neither the
