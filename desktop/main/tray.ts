@@ -28,6 +28,6 @@ export async function registerPaletteShortcut(desktop: Desktop): Promise<void> {
     await focusMainWindow(desktop);
     pushToMainWindow(desktop, "zova:open-command-palette", null);
   });
-  if (registered) return;
+  if (registered || !desktop.shell.visible) return;
   console.warn(`[desktop] global shortcut ${GLOBAL_PALETTE_SHORTCUT} was not registered; in-window ⌘K still works`);
 }
