@@ -59,10 +59,10 @@ test("an orchestrator sends a worker, hears its question, and reads its report",
   const { orchestrator, claimWorker, finish } = await begin();
   const { jobId } = await orchestrator.call("dispatch", {
     brief: "GOAL: mend the build\nIt is red.",
-    role: "implementer",
+    checks: ["npm test"],
   });
   const { job, worker } = await claimWorker();
-  expect(job).toMatchObject({ id: jobId, role: "implementer" });
+  expect(job).toMatchObject({ id: jobId, role: "implementer", kind: "loop" });
 
   const ask = { subject: "Which one?", body: "Old or new?", options: ["Old", "New"] };
   const { questionId } = await worker.call("question_ask", ask);
