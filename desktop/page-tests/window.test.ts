@@ -217,6 +217,9 @@ describe.skipIf(!findChromium())("the window", () => {
     for (const [place, text] of Object.entries(places)) {
       await page.click("button.icon-rail-button", place);
       await shows(page, text);
+      await page.evaluate(() => {
+        for (const fold of document.querySelectorAll("details")) fold.open = true;
+      });
       expect(await accessibilityFaults(page)).toEqual([]);
     }
     await page.click('[role="tab"]', "Codex");
