@@ -4,8 +4,10 @@ import { Button } from "../controls/button.tsx";
 import { RAIL_CARD_PRIORITY, type RailCardCandidate } from "../notices/arbitrate-card.ts";
 import { ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
 import { crewOf } from "./crew-actions.ts";
-import { navigate } from "./navigation.ts";
+import { navigate, panelTabId } from "./navigation.ts";
 import { useApp, useAppState } from "./use-app.ts";
+
+const CREW_TAB = panelTabId("crew");
 
 /** What became of stopping and archiving chats, and why no chat could go on. */
 export function useSidebarNotices(): readonly RailCardCandidate[] {
@@ -48,18 +50,19 @@ function useArchiveCard(): RailCardCandidate | null {
   );
 }
 
-/** Where a conversation is shown, its composer says the same. */
+/** The composer of a conversation and the crew's page say the same in their place. */
 function useProviderCard(): RailCardCandidate | null {
   const app = useApp();
-  const inConversation = useAppState(({ chat, activeTab }) => chat !== null && activeTab === "chat");
+  const told = useAppState(({ chat, activeTab }) => (activeTab === "chat" ? chat !== null : activeTab === CREW_TAB));
   const readiness = useAppState(({ desktop }) => desktop?.readiness ?? null);
   const vendor = useAppState(crewOf).orchestratorVendor;
   return useMemo(() => {
-    const issue = inConversation ? null : orchestratorReadinessIssue(readiness, vendor);
+    const issue = told ? null : orchestratorReadinessIssue(readiness, vendor);
     if (!issue) return null;
     return {
       ...offeredNow(`provider:${vendor}:${issue.detail}`),
-      priority: issue.blocking ? RAIL_CARD_PRIORITY.blocking : RAIL_CARD_PRIORITY.actionable,
+      // Beside a closed sidebar it lies over the page, so it can always be put away.
+      priority: RAIL_CARD_PRIORITY.actionable,
       content: (
         <>
           <ProviderReadinessNotice issue={issue} />
@@ -69,7 +72,7 @@ function useProviderCard(): RailCardCandidate | null {
         </>
       ),
     };
-  }, [app, inConversation, readiness, vendor]);
+  }, [app, told, readiness, vendor]);
 }
 
 function offeredNow(id: string) {
