@@ -40,10 +40,14 @@ async function begin({ onTestFinished }: TestContext, [vendor, tool]: (typeof ve
   const rebase = lockfileTokenRebase({ dataDir, baseUrl, tokenField: "token" });
   const operator = new ZovaApiClient(baseUrl, fetch, token, undefined, rebase);
   const chat = await operator.createChat({ workspacePath: workspace });
-  /** What the chat shows, without the tool calls. */
+  /** What the chat shows, without the tool calls. A message may come in pieces. */
   const read = async () => {
-    const chunks = await operator.listStreamChunks({ taskId: chat.id });
-    return chunks.flatMap(({ kind, content }) => (kind === "activity" ? [] : content.trim()));
+    const messages: string[] = [];
+    for (const { kind, content } of await operator.listStreamChunks({ taskId: chat.id })) {
+      if (kind === "output") messages.push((messages.pop() ?? "") + content);
+      else if (kind !== "activity") messages.push(content);
+    }
+    return messages.map((message) => message.trim());
   };
   return {
     operator,
