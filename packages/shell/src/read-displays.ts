@@ -11,10 +11,17 @@ export async function readDisplays(page: Session): Promise<Display[]> {
   }));
 }
 
-/** Where a window of this size stands in the middle, with its upper left corner in reach. */
-export function middleOf({ workArea }: Display, size: Pick<Bounds, "width" | "height">): Pick<Bounds, "x" | "y"> {
+/** What a window manager's title bar and edges take above and below the page. */
+const FRAME_HEIGHT = 40;
+
+/** Where a window of this size stands in the middle of the screen; a smaller screen makes it smaller. */
+export function middleOf({ workArea }: Display, size: Pick<Bounds, "width" | "height">): Bounds {
+  const width = Math.min(size.width, workArea.width);
+  const height = Math.min(size.height, workArea.height - FRAME_HEIGHT);
   return {
-    x: workArea.x + Math.max(0, Math.round((workArea.width - size.width) / 2)),
-    y: workArea.y + Math.max(0, Math.round((workArea.height - size.height) / 2)),
+    x: workArea.x + Math.round((workArea.width - width) / 2),
+    y: workArea.y + Math.round((workArea.height - height) / 2),
+    width,
+    height,
   };
 }
