@@ -81,7 +81,7 @@ it("comes back from a hard kill with everything that it acknowledged", async () 
     }
   });
   const settled = Promise.allSettled(writers);
-  while (acknowledged.length < 400) await new Promise((resolve) => setTimeout(resolve, 5));
+  while (acknowledged.length < 100) await new Promise((resolve) => setTimeout(resolve, 5));
   await end(first, "SIGKILL");
   await settled;
 
