@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { openTestShell, type TestShell } from "@zova/shell/testing";
 import { build } from "vite";
-import { type Measure, median } from "./measure.ts";
+import type { Measure } from "./measure.ts";
 
 const desktop = fileURLToPath(new URL("../../desktop/", import.meta.url));
 
@@ -18,7 +18,6 @@ export async function measure(): Promise<Measure[]> {
     build: { outDir: pageDir, rolldownOptions: { input: join(desktop, "renderer/testing/chat.html") } },
   });
   const shell = await openTestShell({ pageDir });
-  // In turns, so that the machine's other work weighs on both.
   const short: Costs[] = [];
   const long: Costs[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -28,7 +27,8 @@ export async function measure(): Promise<Measure[]> {
   await shell.close();
   await rm(pageDir, { recursive: true });
 
-  const of = (rounds: Costs[], name: keyof Costs) => median(rounds.map((round) => round[name]));
+  // The machine's other work only ever adds: the quickest round tells most of ours.
+  const of = (rounds: Costs[], name: keyof Costs) => Math.min(...rounds.map((round) => round[name]));
   const rest = { name: "at rest", value: of(long, "rest") };
   return [
     {
@@ -69,13 +69,17 @@ async function measureConversation(shell: TestShell, records: number): Promise<C
   await page.evaluate("stage.running(true)");
   const times = (name: string) => page.evaluate<number[]>(`stage.measure${name}()`);
   const costs = {
-    chunk: median(await times("Chunks")),
+    chunk: lowerQuartile(await times("Chunks")),
     rest: mean(await times("Rest")),
     typing: mean(await times("Typing")),
     scrolling: mean(await times("Scrolling")),
   };
   await page.window.destroy();
   return costs;
+}
+
+function lowerQuartile(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 4)]!;
 }
 
 function mean(times: readonly number[]): number {
