@@ -6,10 +6,9 @@ import type { ModelTurn } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing/test-brain";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
+import { type LaneProfile, laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
-import type { z } from "zod";
 import { hasOwnTools, startRealCrew } from "./testing/start-real-crew.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
@@ -36,7 +35,7 @@ async function begin(
   { tool, vendor }: (typeof tools)[number],
   script: ModelTurn[],
   job: Partial<DispatchInput> = {},
-  profile: z.input<typeof laneProfileSchema> = {},
+  profile: Partial<LaneProfile> = {},
 ) {
   const brain = await startTestBrain();
   await brain.operator.putLaneProfile(vendor, laneProfileSchema.parse(profile));
