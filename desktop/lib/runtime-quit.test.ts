@@ -92,6 +92,16 @@ test("stops what doesn't answer the hand-over, and still lets the quit go on", a
   expect(logged[0]).toContain("handoff unavailable; retaining committed runtimes");
 });
 
+test("hands the brain over without a runner that can't live on alone", async () => {
+  runner.prepareDetach.mockRejectedValueOnce(new Error("runtime_detach_unavailable"));
+  const { choose, detach } = quit();
+  await choose(false);
+  await detach();
+  expect(runner.prepareDetach).toHaveBeenLastCalledWith(true);
+  expect(brainHandle.forget).toHaveBeenCalled();
+  expect(brain.prepareDetach).not.toHaveBeenCalledWith(true);
+});
+
 test("refuses a quit whose brain moved meanwhile", async () => {
   const { choose, detach } = quit({
     humanTerminals: () => ({

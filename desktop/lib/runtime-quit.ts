@@ -130,7 +130,8 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
           return remember("brain", { ...handle, current: () => isSourceInPlace() && handle.current() });
         },
         prepareRunner: async () => {
-          const handle = await runner?.prepareDetach();
+          // A runner that can't live on alone ends here; the brain lives on without it.
+          const handle = await runner?.prepareDetach().catch(() => runner.prepareDetach(true));
           return handle && remember("runner", handle);
         },
         registerIndependent: (registration) => broker.independent(registration),
