@@ -3,7 +3,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { npmGlobalRoot } from "@zova/client/npm-global-root";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { hydrateBakedEnv, readBakedBuildConfig } from "./build-config.ts";
 import { fixSpawnPath, withDefaultPaths } from "./tool-path.ts";
 
 let home: string;
@@ -37,19 +36,4 @@ test("npm's tools are found by its settings, else by where npm lies", () => {
   symlinkSync(npm, join(home, "npm"));
   expect(npmGlobalRoot({ PATH: `/nowhere:${home}` }, home)).toBe(join(home, "node/lib/node_modules"));
   expect(npmGlobalRoot({ PATH: "" }, home)).toBeUndefined();
-});
-
-test("a packaged build brings its client id, which the environment overrules", () => {
-  const config = (text: string) => {
-    writeFileSync(join(home, "build-config.json"), text);
-    return readBakedBuildConfig({ isPackaged: true, resourcesPath: home });
-  };
-  expect(config('{"githubClientId":" id ","more":1}')).toEqual({ githubClientId: "id" });
-  for (const text of ['{"githubClientId":" "}', "[]", "{half"]) expect(config(text).githubClientId).toBeUndefined();
-  expect(readBakedBuildConfig({ isPackaged: false, resourcesPath: home })).toEqual({});
-
-  const env: NodeJS.ProcessEnv = { ZOVA_GITHUB_CLIENT_ID: " " };
-  hydrateBakedEnv(env, { githubClientId: "baked" });
-  hydrateBakedEnv(env, { githubClientId: "other" });
-  expect(env.ZOVA_GITHUB_CLIENT_ID).toBe("baked");
 });

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setFlagsFromString } from "node:v8";
 import { defaultDataDir } from "@zova/client/data-dir";
+import { resolveLedgerProfile } from "@zova/client/ledger-profile";
 import { holdSingleInstance, startShell } from "@zova/shell";
 import type { Desktop } from "./context.ts";
 import { isUserStyleLaunch, launchName } from "./second-launch.ts";
@@ -10,7 +11,7 @@ import { isUserStyleLaunch, launchName } from "./second-launch.ts";
 setFlagsFromString("--semi-space-growth-factor=1");
 
 const built = join(import.meta.dirname, "..");
-const dataDir = defaultDataDir();
+const dataDir = findDataDir();
 let desktop: Desktop | undefined;
 
 const instance = await holdSingleInstance({ dataDir, onSecondLaunch: (argv) => answerLaunch(argv.slice(1)) });
@@ -30,7 +31,11 @@ const shell = startShell({
 shell.catch(() => {});
 
 try {
-  const { startDesktop } = await import("./start-desktop.ts");
+  const [{ adoptBuildConfig }, { startDesktop }] = await Promise.all([
+    import("../lib/build-config.ts"),
+    import("./start-desktop.ts"),
+  ]);
+  adoptBuildConfig(built);
   desktop = await startDesktop({ dataDir, appVersion: readVersion(), shell, exit: process.exit });
 } catch (error) {
   console.error((error as Error).message);
@@ -38,6 +43,19 @@ try {
 }
 quitOnSignals(desktop);
 if (!desktop.shell.visible) tellHowToSee();
+
+function findDataDir(): string {
+  try {
+    const { dataDir, note } = resolveLedgerProfile(defaultDataDir());
+    if (note) console.log(`[zova] ${note}`);
+    // Whatever starts from here looks in the same place.
+    process.env.ZOVA_DATA_DIR = dataDir;
+    return dataDir;
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
+}
 
 /** A helper that starts this program again is not a person who looks for the window. */
 async function answerLaunch(argv: readonly string[]): Promise<void> {
