@@ -15,6 +15,7 @@ import type { ReadinessCache } from "../lib/readiness-cache.ts";
 import type { RendererChatOwnership } from "../lib/renderer-chat-scope.ts";
 import type { RequestHandlers } from "../lib/request-handlers.ts";
 import type { RunnerSupervisor } from "../lib/runner-supervisor.ts";
+import type { ScheduleExecutor } from "../lib/schedule-executor.ts";
 import type { ChatSelection } from "../lib/selected-chat-fence.ts";
 import type { SettingsStore } from "../lib/settings-store.ts";
 import type { StandingConsent } from "../lib/standing-consent.ts";
@@ -63,6 +64,7 @@ export interface Desktop {
 
   readonly turns: ChatTurns;
   jobMonitor?: JobTerminalMonitor;
+  readonly schedules: ScheduleExecutor;
 
   selection: ChatSelection;
   readonly ownedChats: RendererChatOwnership;

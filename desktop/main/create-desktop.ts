@@ -6,6 +6,8 @@ import { createObservatory } from "../lib/observatory.ts";
 import { createOsAttention } from "../lib/perform-os-attention.ts";
 import { createReadinessCache } from "../lib/readiness-cache.ts";
 import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
+import { createGovernedScheduleExecutor } from "../lib/schedule-executor.ts";
+import { mayRunSchedules, runScheduledTurn } from "../lib/scheduled-turn.ts";
 import { createStandingConsent } from "../lib/standing-consent.ts";
 import { FLEET_VENDORS } from "../shared/fleet.ts";
 import { syncGitHubCredential } from "./brain-link.ts";
@@ -105,6 +107,11 @@ export function createDesktop({ exit, ...parts }: DesktopParts): Desktop {
     selection: { chatId: null, version: 0 },
     ownedChats: createRendererChatOwnership(),
     turns: createChatTurns(),
+    schedules: createGovernedScheduleExecutor({
+      client: () => desktop.client,
+      canClaim: () => mayRunSchedules(desktop),
+      execute: (claim) => runScheduledTurn(desktop, claim),
+    }),
     bootComplete: false,
     quitting: false,
     quit: (options) => quit(options),

@@ -26,9 +26,11 @@ export function restartMonitors(desktop: Desktop): void {
       pushToMainWindow(desktop, "zova:job-idle-terminal", { chatId: chatId ?? "", jobId: id }),
   });
   desktop.jobMonitor.start(settings.profile.pollIntervalMs);
+  desktop.schedules.start();
 }
 
 export function stopMonitors(desktop: Desktop): void {
   desktop.approvalsMonitor?.stop();
   desktop.jobMonitor?.stop();
+  desktop.schedules.stop();
 }
