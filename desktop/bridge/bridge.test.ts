@@ -42,13 +42,13 @@ function openBridge(pageArguments: string[] = []) {
 
 const fakePort = () => ({ post: vi.fn(), onFrame: vi.fn(), close: vi.fn() });
 
-test("zova has 209 request methods and zovaCloud 22", async () => {
+test("zova has 210 request methods and zovaCloud 22", async () => {
   const { zova, zovaCloud, requests } = openBridge();
   const { on: _on, glassVibrancy: _glass, portfolioPins, workspaceLayout, terminal, ...plain } = zova;
   const { open: _open, ...terminalRequests } = terminal;
   const { onJobEvent: _onJobEvent, ...cloud } = zovaCloud;
   const methods = [plain, portfolioPins, workspaceLayout, terminalRequests].flatMap(Object.values);
-  expect(methods).toHaveLength(209);
+  expect(methods).toHaveLength(210);
   expect(Object.keys(cloud)).toHaveLength(22);
 
   for (const method of [...methods, ...Object.values(cloud)]) await method("light", "b", "c", "d").catch(() => {});

@@ -67,6 +67,7 @@ export function registerRequests(desktop: Desktop): void {
     const folder = await pickFolder();
     return runFirstTask(desktop.client, folder);
   });
+  handle("quitAndStop", () => desktop.quit({ stopRuntime: true }));
   handle("refreshReadiness", async () => (await desktop.readiness.refresh()).report?.vendors ?? null);
   handle("setFleet", ({ counts }) => desktop.client.setFleet(counts));
   handle("setFleetResizerFrozen", ({ frozen }) => desktop.client.setFleetResizer(frozen));

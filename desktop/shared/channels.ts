@@ -39,6 +39,7 @@ export const REQUESTS = {
   setDeskTheme: { sends: requireDeskTheme, open: true },
   getDeskAppearance: { sends: 0, open: true },
   runFirstTask: { sends: 0 },
+  quitAndStop: { sends: 0, open: true },
 
   // terminals
   "terminal.close": { channel: "zova:closeTerminal", sends: "sessionId", open: true },

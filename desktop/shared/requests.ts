@@ -60,6 +60,7 @@ export interface RequestTypes {
   setDeskTheme(theme: DeskThemeSource): DeskAppearanceState;
   getDeskAppearance(): DeskAppearanceState;
   runFirstTask(): FirstTaskResult;
+  quitAndStop(): void;
 
   // terminals
   "terminal.close"(sessionId: string): void;

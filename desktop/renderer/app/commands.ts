@@ -46,6 +46,7 @@ export function paletteCommands(app: App, theme: DeskThemeState): PaletteCommand
       run: theme.toggleDeskTheme,
     },
     { id: "sidebar", label: state.sidebarOpen ? "Collapse sidebar" : "Expand sidebar", run: () => toggleSidebar(app) },
+    { id: "quit-and-stop", label: "Quit and stop ZOVA…", run: () => void app.zova.quitAndStop() },
     ...visibleChats(state).map(({ id, title, workspacePath }) => ({
       id: `chat:${id}`,
       label: title,

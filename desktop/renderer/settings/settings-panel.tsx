@@ -40,6 +40,10 @@ export function SettingsPanel({ state, ...props }: SettingsPanelProps) {
       <PageSection id="settings-general" title="General">
         <Button onClick={props.onShowOnboarding}>Show the getting-started guide</Button>
         <AppearanceSection />
+        <div className="page-line">
+          <Button onClick={() => void window.zova.quitAndStop()}>Quit and stop ZOVA…</Button>
+          <span className="page-note">Also ends the agents at work, which an ordinary quit leaves running.</span>
+        </div>
       </PageSection>
 
       <PageSection id="settings-privacy" title="Privacy">
