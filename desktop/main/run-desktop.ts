@@ -1,4 +1,5 @@
 import type { ShellWindow } from "@zova/shell/shell";
+import { safeLine } from "../lib/debug-mode.ts";
 import { publishLaneDefaults } from "../lib/lane-settings.ts";
 import { fixSpawnPath } from "../lib/tool-path.ts";
 import { startBrain } from "./brain-link.ts";
@@ -31,7 +32,19 @@ async function startRuntime(desktop: Desktop): Promise<void> {
   restartMonitors(desktop);
   // A brain that can't be reached now learns them with the next start.
   await publishLaneDefaults(desktop.client, desktop.settings.profile.crew).catch(() => {});
+  await clearStaleFirstTask(desktop);
   await startRunner(desktop);
+}
+
+/** Nobody waits any more for the first task of an earlier start. */
+async function clearStaleFirstTask({ client }: Desktop): Promise<void> {
+  try {
+    const { tasks, jobs, approvals } = await client.cleanupQuickstart();
+    if (tasks + jobs + approvals === 0) return;
+    console.log(`[quickstart] cleared stale first-task — ${tasks} task(s), ${jobs} job(s), ${approvals} approval(s)`);
+  } catch (error) {
+    console.warn(`[quickstart] boot cleanup skipped: ${safeLine((error as Error).message)}`);
+  }
 }
 
 function recordLaunch({ gate, recordEvent }: Desktop): void {
