@@ -101,6 +101,9 @@ it("comes back from a hard kill with everything that it acknowledged", async () 
   const contents = chunks.map(({ content }) => content);
   expect(new Set(contents).size).toBe(contents.length);
   expect(contents).toEqual(expect.arrayContaining(acknowledged));
+  const db = new Database(join(dataDir, "zova.db"), { readonly: true });
+  expect(db.pragma("integrity_check", { simple: true })).toBe("ok");
+  db.close();
 });
 
 it("moves to another port when its own is taken, and never follows a dead brain's lockfile", async () => {
