@@ -40,7 +40,8 @@ export interface Chromium {
   close(): Promise<void>;
 }
 
-const OPEN_LIMIT_MS = 15_000;
+/** A service of the desktop that doesn't answer holds Chromium up for 25 seconds. */
+const OPEN_LIMIT_MS = 40_000;
 const CLOSE_LIMIT_MS = 3000;
 const UNUSED_LIMIT_MS = 3000;
 
@@ -91,7 +92,11 @@ export function startChromium(options: ChromiumOptions): Chromium {
   const open = async (address: string, profile: string | null): Promise<ChromiumPage> => {
     const arrival = new Promise<ChromiumPage>((resolve, reject) => {
       expected.set(address, resolve);
-      setTimeout(reject, OPEN_LIMIT_MS, new Error("Chromium opened no window.")).unref();
+      setTimeout(
+        reject,
+        OPEN_LIMIT_MS,
+        new Error(`Chromium opened no window. Run ${file} in a terminal to see why.`),
+      ).unref();
     }).finally(() => expected.delete(address));
     arrival.catch(() => {});
     await (headless ? openUnseen(address, profile) : openApp(address, profile));
