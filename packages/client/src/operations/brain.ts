@@ -26,6 +26,7 @@ export const brainOperations = {
     path: "/api/graph/readiness",
     access: "operator",
     args: [],
+    timeoutMs: 1000,
     input: z.strictObject({}),
     answer: z.strictObject({ state: z.enum(["ready", "degraded", "warming"]), elapsedMs: z.int().optional() }),
   }),
