@@ -3,6 +3,7 @@ import { createRuntimeQuit } from "../lib/runtime-quit.ts";
 import type { Desktop } from "./context.ts";
 import { rememberWindowPlacement } from "./main-window.ts";
 import { restartMonitors, stopMonitors } from "./monitors.ts";
+import { startRunner } from "./runner-link.ts";
 
 /**
  * Ends the desktop in an order that loses no work: the brain and the runner are handed over, or stopped when the
@@ -40,6 +41,7 @@ export function createQuit(desktop: Desktop, exit: () => void): Desktop["quit"] 
       if (!relinquished) return;
       desktop.brain?.resumeSupervision();
       restartMonitors(desktop);
+      void startRunner(desktop);
     },
   });
   return ({ stopRuntime } = { stopRuntime: false }) => requestQuit(stopRuntime);
