@@ -12,8 +12,8 @@ import { FIRST_PAINT, startBareChromium } from "./start/bare-chromium.ts";
 
 const program = join(dirname(fileURLToPath(import.meta.url)), "../../desktop/dist/program/index.js");
 const ROUNDS = 5;
-const SETTLE_MS = 8000;
-const WATCH_MS = 5000;
+const SETTLE_MS = 12_000;
+const WATCH_MS = 20_000;
 const TICKS_A_SECOND = 100;
 
 export async function measure(): Promise<Measure[]> {
@@ -55,20 +55,22 @@ async function startToPaint(env: NodeJS.ProcessEnv): Promise<Measure> {
   };
 }
 
+/** Both at the same time, so that whatever else the machine does weighs on both. */
 async function idle(env: NodeJS.ProcessEnv, home: string): Promise<Measure[]> {
   const chromium = await startBareChromium();
-  await sleep(SETTLE_MS);
-  const bare = await coreShare(chromium.profile);
-  await chromium.close();
-
   const desktop = startDesktop(env);
   await sleep(SETTLE_MS);
-  const ours = await coreShare(home);
+  const before = [ticksOf(home), ticksOf(chromium.profile)] as const;
+  await sleep(WATCH_MS);
+  const ours = ticksOf(home) - before[0];
+  const bare = ticksOf(chromium.profile) - before[1];
   const status = readFileSync(`/proc/${desktop.pid}/status`, "utf8");
   const kilobytes = Number(/VmRSS:\s*(\d+)/.exec(status)?.[1]);
+  await chromium.close();
   await quit(desktop);
+  const coreShare = ((ours - bare) / TICKS_A_SECOND / (WATCH_MS / 1000)) * 100;
   return [
-    { name: "idle, above a bare Chromium window", value: ours - bare, unit: "% of a core", most: 1 },
+    { name: "idle, above a bare Chromium window", value: coreShare, unit: "% of a core", most: 1 },
     { name: "the main process's memory", value: kilobytes / 1024, unit: "MB", most: 120 },
   ];
 }
@@ -80,12 +82,6 @@ function startDesktop(env: NodeJS.ProcessEnv): ChildProcess {
 async function quit(desktop: ChildProcess): Promise<void> {
   desktop.kill("SIGTERM");
   await once(desktop, "exit");
-}
-
-async function coreShare(directory: string): Promise<number> {
-  const before = ticksOf(directory);
-  await sleep(WATCH_MS);
-  return ((ticksOf(directory) - before) / TICKS_A_SECOND / (WATCH_MS / 1000)) * 100;
 }
 
 function ticksOf(directory: string): number {
