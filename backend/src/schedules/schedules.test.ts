@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { advancePlans } from "../scheduler/advance-plans.ts";
+import { endLapsedOccurrences } from "../scheduler/end-lapsed-occurrences.ts";
+import { seedJob } from "../testing/seed-job.ts";
 import { startTestBrain, type TestBrain } from "../testing/test-brain.ts";
 import { nextDue } from "./next-due.ts";
 
@@ -54,4 +56,26 @@ it("falls due once however many times were missed, and not while it is paused", 
   await operator.updateSchedule({ scheduleId: id, status: "active" });
   expect(await pass(14)).toBeNull();
   expect(await pass(2)).not.toBeNull();
+});
+
+it.each(["done", "failed"] as const)("tells how a turn ended whose desktop had gone: %s", async (status) => {
+  const { operator, store, workspace } = brain;
+  for (const { id } of await operator.listSchedules())
+    await operator.updateSchedule({ scheduleId: id, status: "paused" });
+  const rule = { kind: "every", minutes: 15 } as const;
+  const wish = { title: "Nightly", objective: "Test", workspacePath: workspace, vendor: "codex", rule } as const;
+  const { id: scheduleId, maxWallMs } = await operator.createSchedule(wish);
+  clock += 15 * 60_000;
+  await advancePlans.run(store);
+  const occurrenceId = (await operator.claimDueSchedule())!.occurrence.id;
+  const chat = await operator.createChat({ workspacePath: workspace });
+  await operator.updateScheduleOccurrence({ scheduleId, occurrenceId, status: "running", chatId: chat.id });
+  seedJob(store, { chatId: chat.id, mode: "orchestrator", status });
+
+  const lastStatus = async () => (await operator.listSchedules())[0]?.lastStatus;
+  await endLapsedOccurrences.run(store);
+  expect(await lastStatus()).toBeUndefined();
+  clock += maxWallMs + 120_000;
+  await endLapsedOccurrences.run(store);
+  expect(await lastStatus()).toBe(status);
 });
