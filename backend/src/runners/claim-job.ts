@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import { VendorId } from "@zova/contracts/vendors/vendor-id";
 import type { HandoffRecord } from "@zova/contracts/work/handoff-record";
@@ -68,7 +69,7 @@ function start(store: Store, { id, seatId, maxWallMs }: Candidate, host: string)
   recordEvent(store, {
     kind: "task.started",
     laneId: job.vendor,
-    message: job.brief.slice(0, 300),
+    message: goalOf(job.brief),
     taskId: job.taskId,
     chatId: job.chatId,
     jobId: id,

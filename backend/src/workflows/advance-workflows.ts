@@ -75,11 +75,14 @@ function needsApproval({ plan, jobStatus, approval }: Step): boolean {
 }
 
 function askOperator(store: Store, run: WorkflowRun, step: Step, proposer: DispatchJob): void {
-  const isMerge = step.plan.gate === "merge" && step.jobId !== null;
+  const { plan } = step;
+  const isMerge = plan.gate === "merge" && step.jobId !== null;
+  const which = isMerge ? "Finished step" : plan.role === "human" ? "Your step" : "Next step";
   const { id } = fileApproval(store, {
     kind: isMerge ? "merge" : "gate",
     job: isMerge ? getJob(store, step.jobId as string) : proposer,
-    reason: `${run.proposal.summary}: ${step.plan.title}`.slice(0, 300),
+    reason: `${which} of the plan: ${plan.title}`.slice(0, 300),
+    evidence: { steps: [plan] },
   });
   store.run("UPDATE workflow_steps SET approval_id = ? WHERE run_id = ? AND ordinal = ?", [id, run.id, step.ordinal]);
 }

@@ -12,10 +12,12 @@ export function DecisionLine({ approvals, questions }: WaitingDecisions) {
   const [approval] = approvals;
   const [question] = questions;
   if (approval) {
+    // A gate that carries out nothing is known by its reason alone.
+    const isPlainGate = approval.kind === "gate" && !approval.gateTag;
     return (
       <p className="system-line warning" role="status">
         <span>
-          {requesterLabel(approval)} waits for your decision: {approvalTitle(approval)}
+          {requesterLabel(approval)} waits for your decision: {isPlainGate ? approval.reason : approvalTitle(approval)}
         </span>
         <Button size="sm" onClick={() => reviewApproval(app, approval.id)}>
           Review
