@@ -53,7 +53,12 @@ export function startChromium(options: ChromiumOptions): Chromium {
     rmSync(join(profileDir, lock), { force: true });
 
   const env = chromiumEnvironment(process.env);
-  const child = spawn(file, startArguments(options), { env, stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
+  const child = spawn(file, startArguments(options), {
+    env,
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    // A terminal's Ctrl+C is for the caller alone, who closes the windows in order. However it dies, the pipe ends them.
+    detached: true,
+  });
   const pipe = speakOverPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const { browser } = pipe;
   const ended = reasonOfEnd(child);
