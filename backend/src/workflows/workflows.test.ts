@@ -81,8 +81,8 @@ it("stops a plan at a no, and leaves an abandoned one alone", async () => {
   await expect(orchestrator.applyWorkflowRun(gated.run.id), "its own plan").rejects.toMatchObject({ status: 403 });
   await decide(gated.approvalId, "approved");
   advanceWorkflows(brain.store);
-  const waiting = await brain.operator.listPendingApprovals();
-  const gate = waiting.find(({ reason }) => reason === "Next step of the plan: Step try");
+  const open = await brain.operator.listPendingApprovals();
+  const gate = open.find(({ reason }) => reason === "Next step of the plan: Step try");
   await decide(gate!.id, "rejected");
   advanceWorkflows(brain.store);
   expect((await brain.operator.getWorkflowRun(gated.run.id)).run.status).toBe("paused");
