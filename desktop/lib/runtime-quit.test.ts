@@ -133,6 +133,10 @@ test("says what a stop would end, and proves that it did", async () => {
 
   pressed = 1;
   expect(await quit().choose(true)).toBe("cancel");
+  expect(boxes.at(-1)?.detail).toMatch(/^Current human panes: 0\.\n\n/);
+
+  const unreachable = { ...humanRuntime(0), status: () => Promise.reject(new Error("fetch failed")) };
+  await quit({ humanRuntime: () => unreachable }).choose(true);
   expect(boxes.at(-1)?.detail).toMatch(/^Human runtime inventory is unavailable; this is not an all-clear\./);
 });
 

@@ -86,14 +86,14 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
     detachCompleted = false;
     humanRuntime = undefined;
     if (!wantsStop) return "detach";
-    const inventory = await readQuitHumanInventory().catch(() => undefined);
+    const inventory = desktop.humanRuntime ? await readQuitHumanInventory().catch(() => undefined) : { terminals: [] };
     const panes = inventory?.terminals.filter(({ status }) => LIVE_STATES.includes(status));
     const pressed = await desktop.showMessage({
       title: "ZOVA",
       message: "Quit and stop ZOVA?",
       detail: [
         panes
-          ? `Current human panes: ${panes.length}. ${panes.map(({ terminalId }) => terminalId).join(", ")}`
+          ? `Current human panes: ${panes.length}. ${panes.map(({ terminalId }) => terminalId).join(", ")}`.trimEnd()
           : "Human runtime inventory is unavailable; this is not an all-clear.",
         `Last observed managed jobs: ${desktop.inFlightJobCount()}.`,
         "Stop affects this local runtime, including seats and human panes attached from another UI. Pending approvals are never approved by quitting.",
