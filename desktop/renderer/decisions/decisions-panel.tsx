@@ -50,6 +50,9 @@ export function DecisionsPanel({ state, approveAll, onReview, ...answers }: Deci
         {!state.questionsUnavailable && questions.length === 0 && (
           <p className="page-note">No agent has a question for you.</p>
         )}
+        {state.questionsTruncated && (
+          <p className="page-note">More questions wait than are listed here. They follow as you answer these.</p>
+        )}
         {questions.map((question) => (
           <QuestionCard key={question.id} question={question} online={state.online} {...answers} />
         ))}

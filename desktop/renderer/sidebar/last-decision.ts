@@ -14,7 +14,7 @@ export function lastDecision(session: { chatId: string; taskId: string }, state:
       undefined,
     );
   if (!newest) return undefined;
-  const when = newest.decidedAt ? ` · ${newest.decidedAt}` : "";
+  const when = newest.decidedAt ? ` · ${new Date(newest.decidedAt).toLocaleString()}` : "";
   const notes = newest.decisionNotes ? ` — ${newest.decisionNotes}` : "";
   return `${newest.kind}: ${newest.status}${when}${notes}`;
 }

@@ -29,7 +29,7 @@ export const SessionRow = memo(function SessionRow({ row, status, active, action
       blockedSince={row.blockedSince}
       openQuestions={row.openQuestions}
       stoppedJobs={row.stoppedJobs}
-      sessionTree={row.mainJob && treeOf(row.mainJob.executionPath)}
+      sessionTree={row.mainJob && treeOf(row.mainJob.executionPath, row.chat.workspacePath)}
       sessionName={row.mainJob && sessionSlug(row.mainJob.id)}
       onSelect={() => onOpen(row)}
       onArchive={() => actions.archiveChat(row.id)}
@@ -37,7 +37,9 @@ export const SessionRow = memo(function SessionRow({ row, status, active, action
   );
 });
 
-function treeOf(executionPath: string | null): SessionTree {
+function treeOf(executionPath: string | null, workspacePath: string): SessionTree {
   const path = executionPath?.trim();
-  return path ? { kind: "worktree", label: workspaceLabel(path), path } : { kind: "workspace" };
+  return path && path !== workspacePath
+    ? { kind: "worktree", label: workspaceLabel(path), path }
+    : { kind: "workspace" };
 }
