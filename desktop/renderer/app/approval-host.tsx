@@ -10,10 +10,13 @@ export function ApprovalHost({ approvalId, desktop }: { approvalId: string; desk
   const approval = desktop.approvals.find(({ id }) => id === approvalId);
   if (!approval) return null;
   const chatId = chatOfDecision(desktop, approval);
+  const chat = desktop.chats.find(({ id }) => id === chatId);
+  const job = desktop.dispatchJobs.find(({ id }) => id === approval.jobId);
   return (
     <ApprovalDialog
       approval={approval}
-      chat={desktop.chats.find(({ id }) => id === chatId)}
+      chat={chat}
+      folder={job?.executionPath ?? chat?.workspacePath}
       online={desktop.online}
       onDecide={(...decision) => decide(app, approval, ...decision)}
       onClose={() => app.state.set({ focusedApprovalId: null })}

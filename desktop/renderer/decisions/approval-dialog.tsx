@@ -21,6 +21,8 @@ import "./decisions.css";
 export interface ApprovalDialogProps {
   approval: ApprovalRecord;
   chat?: Chat;
+  /** Where the asking agent works: often its task's own tree, not the chat's folder. */
+  folder?: string | null;
   /** Nothing can be decided while the brain is away. */
   online: boolean;
   /** Fails with a sentence for the operator. */
@@ -29,7 +31,7 @@ export interface ApprovalDialogProps {
 }
 
 /** One decision, with all that it authorises. */
-export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: ApprovalDialogProps) {
+export function ApprovalDialog({ approval, chat, folder, online, onDecide, onClose }: ApprovalDialogProps) {
   const [deciding, setDeciding] = useState(false);
   const [fault, setFault] = useState<string | null>(null);
   const gate = approval.gateTag ? gateFacts(approval.gateTag) : null;
@@ -94,7 +96,7 @@ export function ApprovalDialog({ approval, chat, online, onDecide, onClose }: Ap
             ...(gate ? [{ label: "Approval scope", value: gate.authority }] : []),
             { label: "Asked by", value: requesterLabel(approval) },
             ...(chat ? [{ label: "Session", value: chat.title }] : []),
-            ...(chat ? [{ label: "Folder", value: chat.workspacePath }] : []),
+            ...(folder ? [{ label: "Folder", value: folder }] : []),
             { label: "Since", value: new Date(approval.createdAt).toLocaleString() },
           ]}
         />
