@@ -66,7 +66,8 @@ export async function openTab(chromium: Chromium, home: WindowHome, owner: TabOw
   readConsole(session, (line) => owner.emit("console", line));
   session.tell("Page.enable");
   session.tell("Log.enable");
-  session.tell("Runtime.runIfWaitingForDebugger");
+  // Answered in order: when this one is, the bridge is in place for the page to come.
+  const awake = session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
 
   if (ours) session.tell("Emulation.setDefaultBackgroundColorOverride", { color: readColour(ours.background) });
   if (ours?.minWidth && ours.minHeight)
@@ -77,6 +78,7 @@ export async function openTab(chromium: Chromium, home: WindowHome, owner: TabOw
     placement,
     bridge,
     async load() {
+      await awake;
       const { errorText } = await session.send("Page.navigate", { url: address });
       // The files of our own pages report theirs themselves.
       if (errorText && !ours)

@@ -67,18 +67,20 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
   };
 
   const look = (): Promise<void> =>
-    order(async ({ placement }) => {
+    place(async ({ placement }) => {
       ({ bounds, state } = await placement.read());
     });
 
-  const move = (to: Partial<Bounds>): Promise<void> => {
-    bounds = { ...bounds, ...to };
+  const settle = async ({ placement }: Tab): Promise<void> => {
     bounds.width = Math.max(bounds.width ?? 0, minWidth);
     bounds.height = Math.max(bounds.height ?? 0, minHeight);
-    return place(async ({ placement }) => {
-      await placement.move(bounds);
-      if (!shown) await placement.change("minimized");
-    });
+    await placement.move(bounds);
+    if (!shown) await placement.change("minimized");
+  };
+
+  const move = (to: Partial<Bounds>): Promise<void> => {
+    bounds = { ...bounds, ...to };
+    return place(settle);
   };
 
   const middle = async (page: Session): Promise<Partial<Bounds>> => {
@@ -158,9 +160,13 @@ export function createWindow(home: WindowHome, id: number, options: WindowOption
       loading = true;
       focused = false;
       tab = await openTab(chromium, home, { window, options, emit, mayClose });
-      await move(bounds.x === undefined ? await middle(tab.session) : {});
-      if (theme) await paint();
-      if (shown) await bringForward();
+      if (theme) void paint();
+      // The page loads while its window, still hidden, finds its place.
+      void place(async (tab) => {
+        if (bounds.x === undefined) bounds = { ...bounds, ...(await middle(tab.session)) };
+        await settle(tab);
+      });
+      if (shown) void bringForward();
       // Whoever opened the window first adds listeners.
       setImmediate(() => void order((tab) => tab.load()));
     },
