@@ -11,7 +11,7 @@ import { type Driver, openTestShell, tapChromium } from "@zova/shell/testing";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import type { DesktopState } from "../shared/desktop-state.ts";
 import { startDesktop } from "./start-desktop.ts";
-import { processesIn } from "./testing/processes-in.ts";
+import { killProcessesIn, processesIn } from "./testing/processes-in.ts";
 
 const built = join(import.meta.dirname, "../dist");
 const program = join(built, "main/index.js");
@@ -33,7 +33,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
   });
   afterAll(async () => {
     for (const child of started) child.kill("SIGKILL");
-    for (const pid of runningHere()) process.kill(pid, "SIGKILL");
+    killProcessesIn(home);
     await tap.close();
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     vi.unstubAllEnvs();

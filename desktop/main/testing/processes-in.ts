@@ -7,6 +7,15 @@ export function processesIn(directory: string): number[] {
     .filter((pid) => pid > 0 && pid !== process.pid && worksIn(pid, directory));
 }
 
+/** Some end by themselves meanwhile. */
+export function killProcessesIn(directory: string): void {
+  for (const pid of processesIn(directory)) {
+    try {
+      process.kill(pid, "SIGKILL");
+    } catch {}
+  }
+}
+
 function worksIn(pid: number, directory: string): boolean {
   try {
     return [`/proc/${pid}/cmdline`, `/proc/${pid}/environ`].some((file) =>

@@ -9,6 +9,7 @@ import type { SessionHoverRecord } from "../sidebar/session-card.tsx";
 import { useSessionHoverCard } from "../sidebar/session-hover-card.tsx";
 import { SessionRowCopy } from "../sidebar/session-row-copy.tsx";
 import { Age, clockTime, formatAge } from "./age.tsx";
+import { focusComposer } from "./composer.tsx";
 import "./chat-row.css";
 
 /** Where a session's main job works: apart from the workspace, or in it. */
@@ -62,9 +63,11 @@ export function ChatRow(props: ChatRowProps) {
         data-workspace={chat.workspacePath}
         aria-current={active ? "page" : undefined}
         onClick={(event) => {
-          // Who chose it with the pointer goes on typing in it.
-          if (event.detail > 0) event.currentTarget.blur();
           onSelect();
+          // By keyboard one goes on choosing; with the pointer one chose where to type.
+          if (event.detail === 0) return;
+          event.currentTarget.blur();
+          if (active) focusComposer();
         }}
         {...trigger(hoverRecord(props))}
       >

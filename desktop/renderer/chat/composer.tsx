@@ -65,6 +65,11 @@ interface ComposerViewProps extends ComposerProps {
   ref: Ref<ComposerHandle>;
 }
 
+/** Of the chat that is shown. Another one takes a free focus by itself as it comes up. */
+export function focusComposer(): void {
+  setTimeout(() => document.querySelector<HTMLElement>("#workspace-panel-chat textarea")?.focus());
+}
+
 export function Composer(props: ComposerViewProps) {
   const { running, cloudTarget, onSendCloud, agent, ref } = props;
   const [draft, setDraft] = useState("");
