@@ -210,25 +210,38 @@ describe.skipIf(!findChromium())("the window", () => {
     expect(await page.evaluate(decisions)).toEqual([[approved], [{ ...approved, grantDuration: "always" }]]);
   });
 
-  test.each(["dark", "light"])("names and shows everything well on the %s desk", async (theme) => {
-    const page = await open("busy", theme);
-    await page.click(".chat-item", "Drafts vanish");
-    const places = { Mission: "Release 0.4", Control: "Which colour leads?", Crew: "Workers", Settings: "Privacy" };
-    for (const [place, text] of Object.entries(places)) {
-      await page.click("button.icon-rail-button", place);
-      await shows(page, text);
-      await page.evaluate(() => {
-        for (const fold of document.querySelectorAll("details")) fold.open = true;
-      });
+  test.each(["dark", "light"])(
+    "names and shows everything well on the %s desk",
+    async (theme) => {
+      const page = await open("busy", theme);
+      await page.click(".chat-item", "Drafts vanish");
+      const places = {
+        Mission: "Release 0.4",
+        Control: "Which colour leads?",
+        Crew: "Workers",
+        Timeline: "Reported a blocker",
+        Settings: "Privacy",
+      };
+      for (const [place, text] of Object.entries(places)) {
+        await page.click("button.icon-rail-button", place);
+        await shows(page, text);
+        await page.evaluate(() => {
+          for (const fold of document.querySelectorAll("details")) fold.open = true;
+        });
+        expect(await accessibilityFaults(page)).toEqual([]);
+      }
+      await page.click('[role="tab"]', "Codex");
+      await shows(page, "Stop agent");
       expect(await accessibilityFaults(page)).toEqual([]);
-    }
-    await page.click('[role="tab"]', "Codex");
-    await shows(page, "Stop agent");
-    expect(await accessibilityFaults(page)).toEqual([]);
-    await page.evaluate(() => fakeDesktop.push("zova:open-approval", { approvalId: "p1" }));
-    await shows(page, "npm publish --access public");
-    expect(await accessibilityFaults(page)).toEqual([]);
-  });
+      await page.evaluate(() => fakeDesktop.push("zova:open-approval", { approvalId: "p2" }));
+      await shows(page, "Keep the tiles on disk");
+      expect(await accessibilityFaults(page)).toEqual([]);
+      await page.evaluate(() => fakeDesktop.push("zova:open-approval", { approvalId: "p1" }));
+      await shows(page, "npm publish --access public");
+      expect(await accessibilityFaults(page)).toEqual([]);
+    },
+    60_000,
+  );
 
   test("draws nothing for a poll that found nothing new, with a thousand chats", async () => {
     const page = await open("many");
