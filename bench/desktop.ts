@@ -12,7 +12,8 @@ import { FIRST_PAINT, startBareChromium } from "./start/bare-chromium.ts";
 
 const program = join(dirname(fileURLToPath(import.meta.url)), "../../desktop/dist/program/index.js");
 const ROUNDS = 5;
-const SETTLE_MS = 12_000;
+/** Both tidy up for a while after their start. */
+const SETTLE_MS = 25_000;
 const WATCH_MS = 20_000;
 const TICKS_A_SECOND = 100;
 

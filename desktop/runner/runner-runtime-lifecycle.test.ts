@@ -25,7 +25,7 @@ function start(answer: () => Promise<RunnerRuntimeObservation>) {
   return { lifecycle, ends, phases };
 }
 
-test("reports every second, stops once when asked, and ends with a last report", async () => {
+test("reports every second while it has jobs, stops once when asked, and ends with a last report", async () => {
   const { lifecycle, ends, phases } = start(async () => ({ stopRequested: true, parentIndependent: false }));
   await vi.waitFor(() => expect(phases).toEqual(["online", "online"]), 3000);
   await lifecycle.finish();

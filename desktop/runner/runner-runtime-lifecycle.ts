@@ -4,10 +4,13 @@ import type { RunnerRuntimeIdentity, RunnerRuntimeObservation } from "@zova/cont
 
 const PARENT_CHECK_MS = 1000;
 
-/** Reports in a row that no brain answered, one a second, before a runner without its desktop gives up. */
-export const LONELY_REPORTS = { idle: 600, withJobs: 86_400 };
+/** A runner without work is missed later. */
+const pauseMs = (hasJobs: boolean) => RUNNER_RUNTIME_LIMITS.pollMs * (hasJobs ? 1 : 2);
 
-/** Tells the brain once a second that this runner lives, and does what the answer asks for. */
+/** Reports in a row that no brain answered before a runner without its desktop gives up: ten minutes, or a day. */
+export const LONELY_REPORTS = { idle: 300, withJobs: 86_400 };
+
+/** Tells the brain every second or two that this runner lives, and does what the answer asks for. */
 export function createRunnerRuntimeLifecycle(options: {
   client: Pick<RunnerRuntimeClient, "observe">;
   identity: RunnerRuntimeIdentity;
@@ -40,7 +43,8 @@ export function createRunnerRuntimeLifecycle(options: {
         stopping = true;
         options.onStop();
       }
-      await sleep(RUNNER_RUNTIME_LIMITS.pollMs, undefined, { ref: false, signal: finished.signal }).catch(() => {});
+      const pause = pauseMs(options.hasJobs());
+      await sleep(pause, undefined, { ref: false, signal: finished.signal }).catch(() => {});
     }
   })();
 
