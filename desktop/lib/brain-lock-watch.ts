@@ -1,10 +1,14 @@
 import type { BrainLockfile } from "@zova/client/lockfile";
 import { type BrainCoords, decideBrainCoordsApply, type SettingsProfile } from "./settings.ts";
 
+export function brainBaseOf({ port }: Pick<BrainLockfile, "port">): string {
+  return `http://127.0.0.1:${port}`;
+}
+
 /** Empty tokens are left out, so that they don't replace the ones in use. */
 export function brainCoordsFromLock(lock: BrainLockfile): BrainCoords {
   return {
-    base: `http://127.0.0.1:${lock.port}`,
+    base: brainBaseOf(lock),
     ...(lock.token && { token: lock.token }),
     ...(lock.agentToken && { agentToken: lock.agentToken }),
   };

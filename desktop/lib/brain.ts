@@ -4,15 +4,16 @@ import { setTimeout as sleep } from "node:timers/promises";
 import {
   type BrainLockfile,
   type BrainStartClaim,
-  commitRuntimeDetach,
   isProcessAlive,
   readLiveBrainStartClaim,
   readLockfile,
-  requestRuntimeDetach,
+  runtimeDetachUnavailable,
 } from "@zova/client";
+import { messageOf } from "@zova/client/message-of";
 import { adoptionRefusal } from "./brain-adoption.ts";
 import { createFirstStartReport, type FirstStartReport, startFailureOf } from "./brain-first-start.ts";
 import { type BrainHealth, probeBrainHealth } from "./brain-health.ts";
+import { brainBaseOf, brainCoordsFromLock } from "./brain-lock-watch.ts";
 import {
   brainEnvironment,
   resolveBrainEntry,
@@ -26,8 +27,8 @@ import {
   HIDDEN_GRAPH_WARMING,
   startGraphWarmingPoller,
 } from "./graph-warming.ts";
-import { createLogSink, logMaxBytesFromEnv } from "./log-sink.ts";
-import { type RuntimeDetachHandle, runtimeDetachUnavailable } from "./runtime-handoff.ts";
+import { logChildOutput } from "./log-sink.ts";
+import { prepareChildDetach, type RuntimeDetachHandle } from "./runtime-handoff.ts";
 import { spawnBrainRuntime } from "./runtime-process-spawn.ts";
 import type { BrainCoords } from "./settings.ts";
 
@@ -138,7 +139,7 @@ export class BrainSupervisor {
     this.frozenWatches = undefined;
     if (!frozen) return;
     const lock = this.readLiveLock();
-    if (frozen.adopted && lock && lock.pid === this.adoptedPid) this.watchAdopted(baseOf(lock));
+    if (frozen.adopted && lock && lock.pid === this.adoptedPid) this.watchAdopted(brainBaseOf(lock));
     if (this.child && !this.childReady) this.watchLateReady(this.child);
     if (this.isLeftAlone()) void this.maybeRestart();
     else if (frozen.graphCoords) this.watchGraphReadiness(frozen.graphCoords);
@@ -170,25 +171,14 @@ export class BrainSupervisor {
       return { current: () => true, commit: async () => {}, forget: () => {} };
     }
     if (this.stopped) throw runtimeDetachUnavailable();
-    const incarnation = await requestRuntimeDetach(child);
-    const current = () => this.supervises(child);
-    let committed = false;
-    return {
-      current,
-      commit: async () => {
-        if (!current()) throw runtimeDetachUnavailable();
-        await commitRuntimeDetach(child, incarnation);
-        if (!current()) throw runtimeDetachUnavailable();
-        committed = true;
-      },
-      forget: () => {
-        if (!committed || !current()) throw runtimeDetachUnavailable();
+    const { handle } = await prepareChildDetach(child, {
+      current: () => this.supervises(child),
+      letGo: () => {
         this.standDown();
         this.child = undefined;
-        if (child.connected) child.disconnect();
-        child.unref();
       },
-    };
+    });
+    return handle;
   }
 
   private leaveAdoptedRunning(): RuntimeDetachHandle {
@@ -222,8 +212,8 @@ export class BrainSupervisor {
     this.log(`adopted running brain on port ${lock.port}`);
     this.adoptedPid = lock.pid;
     this.restarts = 0;
-    this.watchAdopted(baseOf(lock));
-    return coordsFrom(lock);
+    this.watchAdopted(brainBaseOf(lock));
+    return brainCoordsFromLock(lock);
   }
 
   /** While another process starts a brain here, that one is waited for. */
@@ -232,7 +222,7 @@ export class BrainSupervisor {
     let claim: BrainStartClaim | undefined;
     while (true) {
       const lock = this.readLiveLock();
-      const health = lock && (await probeBrainHealth(baseOf(lock)));
+      const health = lock && (await probeBrainHealth(brainBaseOf(lock)));
       if (health) return { lock, health };
       claim = readLiveBrainStartClaim(this.options.dataDir) ?? claim;
       if (this.stopped || !claim || !isProcessAlive(claim.pid)) return "none";
@@ -284,7 +274,7 @@ export class BrainSupervisor {
       const coords = await this.start();
       if (coords) this.options.onChange?.(coords);
     } catch (error) {
-      this.log(`${failure}: ${error instanceof Error ? error.message : error}`);
+      this.log(`${failure}: ${messageOf(error)}`);
     }
   }
 
@@ -345,32 +335,16 @@ export class BrainSupervisor {
     this.childReady = false;
     this.childSpawnedAt = Date.now();
     if (this.adoptedPid && !isProcessAlive(this.adoptedPid)) this.adoptedPid = undefined;
-    const endOutput = this.keepOutput(child);
-    const end = (code: number | null, signalName: NodeJS.Signals | null) => {
-      endOutput();
-      this.onExit(child, code, signalName);
-    };
-    child.once("exit", end);
+    // Only a brain without a runtime entry speaks through pipes.
+    logChildOutput(child, { file: join(dataDir, "logs", "brain.log"), tee: this.options.teeToTerminal });
+    child.once("exit", (code, signalName) => this.onExit(child, code, signalName));
     child.on("error", (error) => {
       this.log(`brain process error: ${error.message}`);
       // A program that can't be executed never exits: this is the only word of it.
-      if (child.pid === undefined) end(1, null);
+      if (child.pid === undefined) this.onExit(child, 1, null);
     });
     this.options.onStatus?.({ state: "booting", detail: "starting", elapsedMs: 0 });
     return child;
-  }
-
-  /** Only a brain without a runtime entry speaks through pipes; the other one writes its own log. */
-  private keepOutput(child: ChildProcess): () => void {
-    if (!child.stdout || !child.stderr) return () => {};
-    const sink = createLogSink({
-      file: join(this.options.dataDir, "logs", "brain.log"),
-      maxBytes: logMaxBytesFromEnv(process.env),
-      tee: this.options.teeToTerminal,
-    });
-    child.stdout.pipe(sink, { end: false });
-    child.stderr.pipe(sink, { end: false });
-    return () => sink.end();
   }
 
   private onExit(child: ChildProcess, code: number | null, signalName: NodeJS.Signals | null): void {
@@ -431,7 +405,7 @@ export class BrainSupervisor {
     this.adoptedPid = undefined;
     this.restarts = 0;
     this.graphRecoveryRequested = false;
-    return coordsFrom(lock);
+    return brainCoordsFromLock(lock);
   }
 
   private watchGraphReadiness(coords: BrainCoords): void {
@@ -483,7 +457,7 @@ export class BrainSupervisor {
   private async readHealthyLockOf(child: ChildProcess): Promise<BrainLockfile | undefined> {
     const lock = this.readLiveLock();
     if (!lock || lock.pid !== child.pid) return undefined;
-    return (await probeBrainHealth(baseOf(lock))) && lock;
+    return (await probeBrainHealth(brainBaseOf(lock))) && lock;
   }
 
   /** A crashed brain leaves its lockfile behind, and its port may belong to a stranger by now. */
@@ -507,14 +481,6 @@ export class BrainSupervisor {
   private log(line: string): void {
     this.options.onLog?.(line);
   }
-}
-
-function baseOf(lock: BrainLockfile): string {
-  return `http://127.0.0.1:${lock.port}`;
-}
-
-function coordsFrom(lock: BrainLockfile): BrainCoords {
-  return { base: baseOf(lock), token: lock.token, agentToken: lock.agentToken };
 }
 
 function isSameBrain(one: BrainLockfile | undefined, other: BrainLockfile | undefined): boolean {

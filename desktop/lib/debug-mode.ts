@@ -1,4 +1,6 @@
 import { basename, join } from "node:path";
+import { messageOf } from "@zova/client/message-of";
+import { parseJson } from "@zova/client/parse-json";
 import { redactedTail } from "@zova/core/redact";
 import type { ShellWindow } from "@zova/shell/shell";
 import { createLogSink, logMaxBytesFromEnv } from "./log-sink.ts";
@@ -42,9 +44,14 @@ export function desktopLogPath(dataDir: string): string {
   return join(dataDir, "logs", "desktop.log");
 }
 
-/** For every log line made of an error's message or a text from outside. */
+/** For every log line made of a text from outside. */
 export function safeLine(text: string): string {
   return redactedTail(text, DEBUG_LINE_MAX_CHARS);
+}
+
+/** Why something failed, for a log line. */
+export function safeReason(error: unknown): string {
+  return safeLine(messageOf(error));
 }
 
 export function formatDebugLine(source: string, text: string, now = new Date()): string {
@@ -113,12 +120,7 @@ export function createLineSplitter(onLine: (line: string) => void): (text: strin
 }
 
 function parsedEntry(text: string): Record<string, unknown> | undefined {
-  if (!text.startsWith("{")) return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
+  return text.startsWith("{") ? (parseJson(text) as Record<string, unknown> | undefined) : undefined;
 }
 
 function rendered(value: unknown): string {

@@ -5,7 +5,7 @@ import { CONTROL_WAIT_MAX_MS } from "@zova/contracts/control/wait";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import type { FirstTaskResult } from "../shared/requests.ts";
-import { safeLine } from "./debug-mode.ts";
+import { safeLine, safeReason } from "./debug-mode.ts";
 
 const PATIENCE_MS = 600_000;
 
@@ -20,7 +20,7 @@ export async function runFirstTask(client: ZovaApiClient, workspacePath: string 
   try {
     chatId = (await client.createChat({ workspacePath })).id;
   } catch (error) {
-    const why = safeLine((error as Error).message);
+    const why = safeReason(error);
     const message = `ZOVA couldn't open a chat for your first task: ${why}. Try again.`;
     return { ok: false, reason: "error", message, retryable: true };
   }

@@ -1,3 +1,4 @@
+import type { ChildProcess } from "node:child_process";
 import { closeSync, fchmodSync, fstatSync, mkdirSync, openSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { Writable } from "node:stream";
@@ -50,6 +51,14 @@ export function createLogSink({ file, maxBytes = DEFAULT_LOG_MAX_BYTES, mode = 0
   });
   // A child's last words may come after the end.
   return sink.on("error", () => {});
+}
+
+/** Keeps what a child says through its pipes. One that writes a log of its own has none. */
+export function logChildOutput(child: ChildProcess, { file, tee }: Pick<LogSinkOptions, "file" | "tee">): void {
+  if (!child.stdout || !child.stderr) return;
+  const sink = createLogSink({ file, maxBytes: logMaxBytesFromEnv(process.env), tee });
+  for (const output of [child.stdout, child.stderr]) output.pipe(sink, { end: false });
+  child.once("close", () => sink.end());
 }
 
 export function rotatedPath(file: string): string {

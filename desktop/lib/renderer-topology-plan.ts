@@ -1,3 +1,4 @@
+import { parseJson } from "@zova/client/parse-json";
 import { TopologyPlan } from "@zova/contracts/crew/topology-plan";
 import { z } from "zod";
 
@@ -7,15 +8,9 @@ const REFUSAL = "That topology plan is not a shape ZOVA issues";
 export function requireRendererTopologyPlan(plan: unknown): TopologyPlan {
   const isRecord = typeof plan === "object" && plan !== null;
   if (!isRecord && typeof plan !== "string") throw new Error(`${REFUSAL}.`);
-  const parsed = TopologyPlan.safeParse(isRecord ? plan : parsedJson(plan));
+  const record = isRecord ? plan : parseJson(plan);
+  if (record === undefined) throw new Error(`${REFUSAL}: it is no JSON text`);
+  const parsed = TopologyPlan.safeParse(record);
   if (!parsed.success) throw new Error(`${REFUSAL}: ${z.prettifyError(parsed.error)}`);
   return parsed.data;
-}
-
-function parsedJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new Error(`${REFUSAL}: it is no JSON text`);
-  }
 }

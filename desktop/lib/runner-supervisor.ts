@@ -6,12 +6,13 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { runnerEnvironment, writeRunnerSecretsFile } from "@zova/adapters/runner-env";
 import { managedChildWillBeConfined, sandboxRequiredByEnv } from "@zova/adapters/sandbox";
-import { commitRuntimeDetach, requestRuntimeDetach } from "@zova/client";
+import { messageOf } from "@zova/client/message-of";
 import { authorizeRunnerLease, createRunnerRuntimeClient, type RunnerRuntimeClient } from "@zova/client/runner-runtime";
+import { runtimeDetachUnavailable } from "@zova/client/runtime-detach";
 import type { RunnerRuntimeIdentity, RunnerRuntimeState } from "@zova/contracts/runtime/runner-broker";
 import type { RunnerStatus } from "../shared/desktop-state.ts";
 import { signalChildTree, terminateChild } from "./child-exit.ts";
-import { createLogSink, logMaxBytesFromEnv } from "./log-sink.ts";
+import { logChildOutput } from "./log-sink.ts";
 import {
   admissibleIndependent,
   admissiblePosture,
@@ -23,7 +24,7 @@ import {
 } from "./runner-adoption.ts";
 import { type RunnerEntry, resolveRunnerEntry } from "./runner-entry-path.ts";
 import { probeMachineRunner, probeRunnerHost } from "./runner-probe.ts";
-import { type RunnerDetachHandle, runtimeDetachUnavailable } from "./runtime-handoff.ts";
+import { prepareChildDetach, type RunnerDetachHandle } from "./runtime-handoff.ts";
 import type { Spawn } from "./runtime-process-spawn.ts";
 
 const STOP_GRACE_MS = 6000;
@@ -172,38 +173,18 @@ export class RunnerSupervisor {
         return undefined;
       }
       if (this.stopped || this.status.phase !== "live" || !child.pid) throw runtimeDetachUnavailable();
-      const incarnation = await requestRuntimeDetach(child);
-      return this.detachHandle(child, child.pid, incarnation, generation);
+      const { incarnation, handle } = await prepareChildDetach(child, {
+        current: () => this.owns(child, generation),
+        letGo: () => {
+          this.letGo();
+          // The runner sees the pipe close, asks the brain and finds that it lives on its own now.
+          parentPipe(child)?.destroy();
+        },
+      });
+      const { host } = this.options;
+      const { sandboxed } = this;
+      return { ...handle, registration: { host, pid: child.pid, incarnation, sandboxed, confinement: "per_child" } };
     });
-  }
-
-  private detachHandle(child: ChildProcess, pid: number, incarnation: string, generation: number): RunnerDetachHandle {
-    const current = () => this.owns(child, generation);
-    let committed = false;
-    return {
-      registration: {
-        host: this.options.host,
-        pid,
-        incarnation,
-        sandboxed: this.sandboxed,
-        confinement: "per_child",
-      },
-      current,
-      commit: async () => {
-        if (!current()) throw runtimeDetachUnavailable();
-        await commitRuntimeDetach(child, incarnation);
-        if (!current()) throw runtimeDetachUnavailable();
-        committed = true;
-      },
-      forget: () => {
-        if (!committed || !current()) throw runtimeDetachUnavailable();
-        this.letGo();
-        // The runner sees the pipe close, asks the brain and finds that it lives on its own now.
-        parentPipe(child)?.destroy();
-        if (child.connected) child.disconnect();
-        child.unref();
-      },
-    };
   }
 
   private begin(): number {
@@ -336,13 +317,7 @@ export class RunnerSupervisor {
     child.unref();
     (parentPipe(child) as Socket | undefined)?.unref();
     // Only an older tool speaks through pipes; the desktop's runner writes its own log.
-    if (child.stdout && child.stderr) {
-      const file = join(dataDir, "logs", "runner.log");
-      const sink = createLogSink({ file, maxBytes: logMaxBytesFromEnv(process.env), tee: teeToTerminal });
-      child.stdout.pipe(sink, { end: false });
-      child.stderr.pipe(sink, { end: false });
-      child.once("close", () => sink.end());
-    }
+    logChildOutput(child, { file: join(dataDir, "logs", "runner.log"), tee: teeToTerminal });
     return child;
   }
 
@@ -645,8 +620,4 @@ function parentPipe(child: ChildProcess) {
 /** A pause that doesn't keep the desktop from ending. */
 function pause(ms: number): Promise<void> {
   return sleep(ms, undefined, { ref: false });
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,5 @@
+import type { ChildProcess } from "node:child_process";
+import { commitRuntimeDetach, requestRuntimeDetach, runtimeDetachUnavailable } from "@zova/client";
 import type { RunnerRuntimeRegistration } from "@zova/contracts/runtime/runner-broker";
 
 /** A runtime that is ready to live on without the desktop. Each step fails when the runtime changed since. */
@@ -13,8 +15,34 @@ export interface RunnerDetachHandle extends RuntimeDetachHandle {
   registration: RunnerRuntimeRegistration;
 }
 
-export function runtimeDetachUnavailable(): Error {
-  return new Error("runtime_detach_unavailable");
+/** Asks a child whether it can live on alone. Its supervisor tells as long as the child is still its own, and drops it at the end. */
+export async function prepareChildDetach(
+  child: ChildProcess,
+  supervisor: { current(): boolean; letGo(): void },
+): Promise<{ incarnation: string; handle: RuntimeDetachHandle }> {
+  const { current, letGo } = supervisor;
+  const requireCurrent = () => {
+    if (!current()) throw runtimeDetachUnavailable();
+  };
+  const incarnation = await requestRuntimeDetach(child);
+  let committed = false;
+  const handle: RuntimeDetachHandle = {
+    current,
+    async commit() {
+      requireCurrent();
+      await commitRuntimeDetach(child, incarnation);
+      requireCurrent();
+      committed = true;
+    },
+    forget() {
+      if (!committed) throw runtimeDetachUnavailable();
+      requireCurrent();
+      letGo();
+      if (child.connected) child.disconnect();
+      child.unref();
+    },
+  };
+  return { incarnation, handle };
 }
 
 /** Hands brain and runner over in two phases, so that neither is left alone while the other may still refuse. */

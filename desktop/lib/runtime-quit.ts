@@ -1,11 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { createRunnerRuntimeClient } from "@zova/client/runner-runtime";
+import { runtimeDetachUnavailable } from "@zova/client/runtime-detach";
 import type { MessageBox } from "@zova/shell";
 import type { BrainSupervisor } from "./brain.ts";
-import { safeLine } from "./debug-mode.ts";
+import { safeReason } from "./debug-mode.ts";
 import { QUIT_SOURCE_CHANGED, type QuitOperations } from "./quit-coordinator.ts";
 import type { RunnerSupervisor } from "./runner-supervisor.ts";
-import { finishRuntimeHandoff, type RuntimeDetachHandle, runtimeDetachUnavailable } from "./runtime-handoff.ts";
+import { finishRuntimeHandoff, type RuntimeDetachHandle } from "./runtime-handoff.ts";
 
 const CLOSE_PANES_WITHIN_MS = 5000;
 const DRAIN_RUNNER_WITHIN_MS = 6000;
@@ -141,7 +142,7 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
     } catch (error) {
       assertQuitSourceCurrent();
       console.log(
-        `[desktop] Quit: handoff unavailable; retaining committed runtimes and draining only unacknowledged owned children. ${messageOf(error)}`,
+        `[desktop] Quit: handoff unavailable; retaining committed runtimes and draining only unacknowledged owned children. ${safeReason(error)}`,
       );
       await leaveRuntime(() => (committed.runner ? committed.runner.forget() : runner?.prepareDetach(true)));
       await leaveRuntime(async () => {
@@ -181,7 +182,7 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
     try {
       await runner.stopKnown({ apiBase: endpoint.apiBase, operatorToken: endpoint.apiToken }, DRAIN_RUNNER_WITHIN_MS);
     } catch (error) {
-      if (messageOf(error) !== "runtime_stop_unproven" || runner.isRunning()) throw error;
+      if (safeReason(error) !== "runtime_stop_unproven" || runner.isRunning()) throw error;
       proven = false;
     }
     assertQuitSourceCurrent();
@@ -198,7 +199,7 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
   }
 
   function reportRuntimeQuitFailure(error: unknown): void {
-    const refused = error === undefined ? undefined : messageOf(error);
+    const refused = error === undefined ? undefined : safeReason(error);
     console.error(
       `[desktop] Runtime quit did not complete; ownership retained for recovery.${refused ? ` refused=${refused}` : ""}`,
     );
@@ -224,7 +225,7 @@ export function createRuntimeQuit(desktop: QuittingDesktop) {
     stopBrain,
     onError: reportRuntimeQuitFailure,
     onDetachError: (error) =>
-      console.log(`[desktop] Quit: desktop teardown incomplete; closing anyway. ${messageOf(error)}`),
+      console.log(`[desktop] Quit: desktop teardown incomplete; closing anyway. ${safeReason(error)}`),
     /** For the steps of a quit that the main process adds. */
     assertQuitSourceCurrent,
   } satisfies Partial<QuitOperations> & { assertQuitSourceCurrent(): void };
@@ -253,8 +254,4 @@ async function leaveRuntime(step: () => unknown): Promise<void> {
   } catch {
     // Nobody is left to act on it.
   }
-}
-
-function messageOf(error: unknown): string {
-  return safeLine(error instanceof Error ? error.message : String(error));
 }

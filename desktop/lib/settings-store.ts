@@ -1,7 +1,7 @@
 import { readObservatoryConsent, writeSettingsPreservingObservatoryConsent } from "@zova/client/observatory";
 import { readSettingsFile } from "@zova/client/settings-file";
 import type { ProfileHealth } from "../shared/desktop-state.ts";
-import { safeLine } from "./debug-mode.ts";
+import { safeReason } from "./debug-mode.ts";
 import { persistableSettings, type SettingsProfile } from "./settings.ts";
 import { type ProfileSnapshot, reportableProfileSnapshot, settingsProfileHealth } from "./settings-profile.ts";
 
@@ -50,7 +50,7 @@ export function createSettingsStore(
         return true;
       } catch (error) {
         console.error(
-          `[settings] could not persist settings (${why}): ${safeLine((error as Error).message)} — ZOVA keeps running on the coordinates it just adopted; this launch's change will not survive a restart.`,
+          `[settings] could not persist settings (${why}): ${safeReason(error)} — ZOVA keeps running on the coordinates it just adopted; this launch's change will not survive a restart.`,
         );
         return false;
       }

@@ -1,6 +1,6 @@
 import { ZovaApiClient } from "@zova/client/api-client";
 import { BrainSupervisor } from "../lib/brain.ts";
-import { formatBrainLine, safeLine } from "../lib/debug-mode.ts";
+import { formatBrainLine, safeReason } from "../lib/debug-mode.ts";
 import type { BrainCoords } from "../lib/settings.ts";
 import { brainNewsAfter, NO_BRAIN_NEWS } from "./brain-news.ts";
 import type { Desktop } from "./context.ts";
@@ -32,7 +32,7 @@ export async function startBrain(desktop: Desktop): Promise<void> {
     const coords = await desktop.brain.start();
     if (coords) takeFirstCoords(desktop, coords);
   } catch (error) {
-    const reason = safeLine((error as Error).message);
+    const reason = safeReason(error);
     console.error(`[brain] could not start: ${reason}`);
     desktop.brainNews = { boot: null, line: `ZOVA could not start its brain: ${reason}` };
   }
@@ -48,7 +48,7 @@ export async function syncGitHubCredential({ client, settings }: Desktop): Promi
   try {
     await client.setGitHubCredential(githubCredential);
   } catch (error) {
-    console.error(`[github] could not restore credential to the control plane: ${safeLine((error as Error).message)}`);
+    console.error(`[github] could not restore credential to the control plane: ${safeReason(error)}`);
   }
 }
 
@@ -65,6 +65,6 @@ function watchLock({ coordMoves }: Desktop): void {
   try {
     coordMoves.tickBrainLockWatch();
   } catch (error) {
-    console.error(`[brain] lockfile watch tick failed: ${safeLine((error as Error).message)}`);
+    console.error(`[brain] lockfile watch tick failed: ${safeReason(error)}`);
   }
 }

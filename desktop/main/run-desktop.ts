@@ -1,5 +1,5 @@
 import type { ShellWindow } from "@zova/shell/shell";
-import { safeLine } from "../lib/debug-mode.ts";
+import { safeReason } from "../lib/debug-mode.ts";
 import { publishLaneDefaults } from "../lib/lane-settings.ts";
 import { fixSpawnPath } from "../lib/tool-path.ts";
 import { startBrain } from "./brain-link.ts";
@@ -43,7 +43,7 @@ async function clearStaleFirstTask({ client }: Desktop): Promise<void> {
     if (tasks + jobs + approvals === 0) return;
     console.log(`[quickstart] cleared stale first-task — ${tasks} task(s), ${jobs} job(s), ${approvals} approval(s)`);
   } catch (error) {
-    console.warn(`[quickstart] boot cleanup skipped: ${safeLine((error as Error).message)}`);
+    console.warn(`[quickstart] boot cleanup skipped: ${safeReason(error)}`);
   }
 }
 

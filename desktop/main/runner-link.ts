@@ -1,7 +1,7 @@
 import { homedir, hostname } from "node:os";
 import { readOperatorToken } from "@zova/client/operator-token";
 import { defaultRunnerLogRoot } from "@zova/client/runner-log-path";
-import { formatDebugLine, safeLine } from "../lib/debug-mode.ts";
+import { formatDebugLine, safeLine, safeReason } from "../lib/debug-mode.ts";
 import { type RunnerCoords, RunnerSupervisor } from "../lib/runner-supervisor.ts";
 import { createRunnerRuntimeSpawn } from "../lib/runtime-process-spawn.ts";
 import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
@@ -57,7 +57,7 @@ async function command(desktop: Desktop, word: "start" | "restart"): Promise<voi
     }
     if (!live && note) console.warn(`[runner] ${safeLine(note)}`);
   } catch (error) {
-    console.error(`[runner] failed to ${word}: ${safeLine((error as Error).message)}`);
+    console.error(`[runner] failed to ${word}: ${safeReason(error)}`);
   }
 }
 

@@ -19,24 +19,24 @@ const ANSWER_WITHIN_MS = 2000;
 /** Answers the incarnation to commit. */
 export async function requestRuntimeDetach(child: ChildProcess): Promise<string> {
   const answer = await ask(child, { type: "zova.detach.request" });
-  if (answer.type !== "zova.detach.ready") throw unavailable();
+  if (answer.type !== "zova.detach.ready") throw runtimeDetachUnavailable();
   return answer.incarnation;
 }
 
 export async function commitRuntimeDetach(child: ChildProcess, incarnation: string): Promise<void> {
   const answer = await ask(child, { type: "zova.detach.commit", incarnation });
-  if (answer.type !== "zova.detach.committed" || answer.incarnation !== incarnation) throw unavailable();
+  if (answer.type !== "zova.detach.committed" || answer.incarnation !== incarnation) throw runtimeDetachUnavailable();
 }
 
 function ask(child: ChildProcess, question: DetachMessage): Promise<DetachMessage> {
   return new Promise((resolve, reject) => {
-    if (!child.connected) return reject(unavailable());
+    if (!child.connected) return reject(runtimeDetachUnavailable());
     const settle = (answer?: DetachMessage) => {
       clearTimeout(timer);
       child.off("message", onMessage);
       child.off("disconnect", onLost);
       child.off("exit", onLost);
-      answer ? resolve(answer) : reject(unavailable());
+      answer ? resolve(answer) : reject(runtimeDetachUnavailable());
     };
     const onMessage = (message: unknown) => {
       const answer = DetachMessage.safeParse(message);
@@ -51,7 +51,7 @@ function ask(child: ChildProcess, question: DetachMessage): Promise<DetachMessag
   });
 }
 
-function unavailable(): Error {
+export function runtimeDetachUnavailable(): Error {
   return new Error("runtime_detach_unavailable");
 }
 
