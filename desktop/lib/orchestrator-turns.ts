@@ -105,7 +105,7 @@ async function runTurn(
   window: ShellWindow | undefined,
 ): Promise<void> {
   const { orchestratorVendor, orchestratorModel, orchestratorEffort } = settings.profile.crew;
-  const { exitCode, errorText } = await runChatTurn({
+  const ended = await runChatTurn({
     client,
     chat: { id: chatId },
     vendor: orchestratorVendor,
@@ -114,7 +114,13 @@ async function runTurn(
     ...words,
     ...relayTo(window, chatId),
   });
-  if (exitCode !== 0) throw new Error(errorText?.trim() || "the orchestrator turn ended with an error");
+  const failure = turnFailure(ended);
+  if (failure) throw new Error(failure);
+}
+
+export function turnFailure(ended: Awaited<ReturnType<typeof runChatTurn>>): string | undefined {
+  const { exitCode, errorText } = ended;
+  return exitCode === 0 ? undefined : errorText?.trim() || "the orchestrator turn ended with an error";
 }
 
 /** A closed window misses nothing: the chat's stream has it all. */

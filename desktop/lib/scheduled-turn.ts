@@ -1,7 +1,7 @@
 import type { ScheduleClaim } from "@zova/contracts/schedules/schedule";
 import { runChatTurn } from "@zova/orchestrator/run-chat-turn";
 import type { GitHubGate } from "./github-gate.ts";
-import { requireOrchestratorReady, type TurnDesk } from "./orchestrator-turns.ts";
+import { requireOrchestratorReady, type TurnDesk, turnFailure } from "./orchestrator-turns.ts";
 import type { ScheduleOutcome } from "./schedule-executor.ts";
 import type { StandingConsent } from "./standing-consent.ts";
 
@@ -35,12 +35,8 @@ export async function runScheduledTurn(
 
   turns.take(chat.id);
   const turn = { client, chat, message: objective, vendor, model, effort, maxWallMs, maxDescendantWallMs };
-  const { exitCode, errorText } = await runChatTurn(turn).finally(() => turns.free(chat.id));
+  const error = turnFailure(await runChatTurn(turn).finally(() => turns.free(chat.id)));
   const jobs = await client.listDispatchJobs({ chatId: chat.id, latest: true, limit: JOBS_LOOKED_AT });
   const root = jobs.find(({ parentJobId }) => parentJobId === null);
-  return {
-    chatId: chat.id,
-    ...(root && { rootJobId: root.id }),
-    ...(exitCode !== 0 && { error: errorText?.trim() || "the orchestrator turn ended with an error" }),
-  };
+  return { chatId: chat.id, ...(root && { rootJobId: root.id }), ...(error && { error }) };
 }
