@@ -1,7 +1,6 @@
 import { deriveCrewLiveness } from "@zova/client/crew-liveness";
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import type { OpenQuestion } from "../shared/desktop-state.ts";
 
 export const STALE_SOURCE_POLL_THRESHOLD = 5;
 
@@ -32,6 +31,15 @@ export interface AttentionJob {
   /** The approval or question that holds it. */
   pendingGateId: string | null;
   detail?: string;
+}
+
+/** As much of a question as tells where it belongs. */
+interface OpenQuestion {
+  id: string;
+  taskId: string;
+  chatId?: string;
+  jobId?: string;
+  askedAt: string;
 }
 
 export interface OsAttentionInput {

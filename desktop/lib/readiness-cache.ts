@@ -1,12 +1,7 @@
+import type { ReadinessMeta } from "../shared/desktop-state.ts";
+
 /** So old may a report be before it is asked for again. */
 export const READINESS_DISPLAY_TTL_MS = 30_000;
-
-export interface ReadinessMeta {
-  state: "probing" | "unknown" | "fresh" | "refreshing" | "stale";
-  checkedAt: string | null;
-  ageMs: number | null;
-  error: string | null;
-}
 
 export interface ReadinessSnapshot<Report> {
   report: Report | null;

@@ -1,12 +1,17 @@
+import type { CapabilityPreflight } from "@zova/client/capability-preflight";
+import type { ApprovalReceipt } from "@zova/contracts/approvals/approval-receipt";
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { Task } from "@zova/contracts/chat/task";
+import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import type { Fleet } from "@zova/contracts/fleet/fleet";
+import type { FleetResizerStatus } from "@zova/contracts/fleet/fleet-resizer";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { StoredQuestion } from "@zova/contracts/questions/question-record";
 import type { Schedule } from "@zova/contracts/schedules/schedule";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
+import type { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
 import type { CrewConfig } from "./crew-config.ts";
 import type { DesktopPreset } from "./presets.ts";
 
@@ -41,8 +46,8 @@ interface CommonState {
   loopRuns: LoopRun[];
   schedules: Schedule[];
   dispatchJobs: DispatchJob[];
-  auditEvents: AuditEvent[];
-  activeReceipts: ActiveReceipt[];
+  auditEvents: LaneEvent[];
+  activeReceipts: ApprovalReceipt[];
   readiness: VendorReadiness[] | null;
   readinessMeta: ReadinessMeta;
   preflight: Preflight;
@@ -132,49 +137,6 @@ export interface GitHubGateState {
   identityNeeded?: unknown;
 }
 
-export interface FleetResizerStatus {
-  config: { enabled: boolean; frozen: boolean };
-  evaluations: Record<string, unknown>;
-}
-
-/** As much of a question as tells where it belongs. */
-export interface OpenQuestion {
-  id: string;
-  taskId: string;
-  chatId?: string;
-  jobId?: string;
-  askedAt: string;
-  version?: 2;
-  [member: string]: unknown;
-}
-
-export interface WorkflowRun {
-  id: string;
-  chatId: string;
-  status: string;
-  request: string;
-  proposal: { summary: string; steps: unknown[] };
-  createdAt: string;
-  startedAt?: string;
-}
-
-export interface AuditEvent {
-  id: string;
-  kind: string;
-  laneId: string;
-  taskId: string | null;
-  message: string;
-  timestamp: string;
-  metadata: unknown;
-}
-
-export interface ActiveReceipt {
-  id: string;
-  taskId: string;
-  expiresAt: string;
-  payloadDigest: string;
-}
-
 /** How fresh the report on the vendors is. */
 export interface ReadinessMeta {
   state: "probing" | "unknown" | "fresh" | "refreshing" | "stale";
@@ -183,32 +145,8 @@ export interface ReadinessMeta {
   error: string | null;
 }
 
-export interface Preflight {
+export interface Preflight extends CapabilityPreflight {
   brainBoot: BrainBootStatus | null;
-  brainHealth: { state: string; detail?: string };
-  runnerHealth: { state: string; detail?: string };
-  readiness: { source: "backend" | "unavailable"; readyVendors: string[] };
-  degradations: Degradation[];
-  vendors: PreflightVendor[];
-}
-
-export interface Degradation {
-  code: string;
-  surface: string;
-  severity: "info" | "warning" | "error";
-  vendor?: string;
-  reason: string;
-  nextAction: string;
-}
-
-export interface PreflightVendor {
-  vendor: string;
-  label: string;
-  detail: string;
-  dispatchReady: boolean;
-  auth: string;
-  authMethod?: string;
-  installed: boolean;
 }
 
 export interface MergeOutcome {

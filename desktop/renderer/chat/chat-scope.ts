@@ -1,16 +1,17 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { Task } from "@zova/contracts/chat/task";
+import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
-import type { AuditEvent, WorkflowRun } from "../../shared/desktop-state.ts";
+import type { WorkflowRun } from "@zova/contracts/workflow/workflow-run";
 
 /** What of the desktop belongs to one chat. */
 export interface ChatScope {
   activeTaskId: string | null;
   jobs: DispatchJob[];
   approvals: ApprovalRecord[];
-  auditEvents: AuditEvent[];
+  auditEvents: LaneEvent[];
   proposals: WorkflowRun[];
   agentIds: ReadonlySet<string>;
 }
@@ -19,7 +20,7 @@ export interface ChatScopeInput {
   chat: Pick<Chat, "id" | "taskId" | "title"> | null;
   jobs: readonly DispatchJob[];
   approvals: readonly ApprovalRecord[];
-  auditEvents: readonly AuditEvent[];
+  auditEvents: readonly LaneEvent[];
   proposals: readonly WorkflowRun[];
   tasks?: readonly Pick<Task, "id" | "chatId">[];
 }

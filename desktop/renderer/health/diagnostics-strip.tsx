@@ -1,5 +1,6 @@
+import type { VendorCapability } from "@zova/client/capability-preflight";
 import type { ReactNode } from "react";
-import type { DesktopState, Preflight, PreflightVendor, ReadinessMeta } from "../../shared/desktop-state.ts";
+import type { DesktopState, Preflight, ReadinessMeta } from "../../shared/desktop-state.ts";
 import { Badge } from "../controls/badge.tsx";
 import { Button } from "../controls/button.tsx";
 import { ChevronGlyph } from "../controls/icons.tsx";
@@ -120,7 +121,7 @@ function Crew({ preflight, checking }: { preflight: Preflight; checking: boolean
   );
 }
 
-function vendorNextAction({ vendor, dispatchReady, authMethod }: PreflightVendor, preflight: Preflight) {
+function vendorNextAction({ vendor, dispatchReady, authMethod }: VendorCapability, preflight: Preflight) {
   const trouble = preflight.degradations.find((one) => one.vendor === vendor);
   if (trouble || !dispatchReady) return trouble?.nextAction;
   const login = !authMethod || authMethod === "vendor-login";

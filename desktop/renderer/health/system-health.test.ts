@@ -1,9 +1,10 @@
+import type { Degradation } from "@zova/client/capability-preflight";
 import { describe, expect, it } from "vitest";
-import type { Degradation, DesktopState, RunnerStatus } from "../../shared/desktop-state.ts";
+import type { DesktopState, RunnerStatus } from "../../shared/desktop-state.ts";
 import { offlineState, onlineState } from "../testing/desktop-fixtures.ts";
 import { consentText, gateDestination, healthSummary, runnerBanner, systemsSummary } from "./system-health.ts";
 
-const trouble = (surface: string, severity: Degradation["severity"] = "warning"): Degradation => ({
+const trouble = (surface: Degradation["surface"], severity: Degradation["severity"] = "warning"): Degradation => ({
   code: "X",
   surface,
   severity,

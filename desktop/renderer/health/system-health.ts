@@ -1,10 +1,9 @@
+import type { Degradation, VendorCapability } from "@zova/client/capability-preflight";
 import type {
   ConsentAllStatus,
-  Degradation,
   DesktopState,
   GitNexusIndexStatus,
   Preflight,
-  PreflightVendor,
   ReadinessMeta,
 } from "../../shared/desktop-state.ts";
 import { isChecking } from "../vendors/lane-status.ts";
@@ -126,7 +125,7 @@ export function brainStartingText(elapsedMs: number): string {
   return `ZOVA is starting… ${Math.round(elapsedMs / 1000)}s`;
 }
 
-export function capabilityChip(vendor: PreflightVendor): string {
+export function capabilityChip(vendor: VendorCapability): string {
   if (vendor.auth === "authenticated") {
     return vendor.authMethod && vendor.authMethod !== "vendor-login" ? "BYOK" : "ready";
   }

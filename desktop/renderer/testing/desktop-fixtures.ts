@@ -156,7 +156,7 @@ const COMMON = {
   preflight: {
     brainBoot: null,
     brainHealth: { state: "ok" },
-    runnerHealth: { state: "live" },
+    runnerHealth: { state: "live", detail: "The runner is answering." },
     readiness: { source: "backend", readyVendors: [] },
     degradations: [],
     vendors: [],

@@ -1,4 +1,5 @@
 // The frame's pieces against a scripted desktop, one by one: /testing/frame.html?show=palette&light
+import type { VendorCapability } from "@zova/client/capability-preflight";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
@@ -81,7 +82,7 @@ const PIECES: Record<string, () => ReactNode> = {
 };
 
 function Settings() {
-  const vendors = [
+  const vendors: VendorCapability[] = [
     {
       vendor: "codex",
       label: "Codex",

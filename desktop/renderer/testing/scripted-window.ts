@@ -1,6 +1,7 @@
 // A scripted desktop for the whole window: /testing/window.html?scene=busy&light. Scenes: fresh, first, busy, many.
 import "../zod-without-eval.ts";
-import type { AuditEvent, DesktopState } from "../../shared/desktop-state.ts";
+import type { LaneEvent } from "@zova/contracts/events/lane-event";
+import type { DesktopState } from "../../shared/desktop-state.ts";
 import { answerStreams, CONVERSATION, record } from "./chat-records.ts";
 import { agent, approval, chat, job, onlineState, readiness } from "./desktop-fixtures.ts";
 import { installFakeBridge } from "./fake-bridge.ts";
@@ -58,7 +59,7 @@ const SCENES: Record<string, () => DesktopState> = {
     }),
 };
 
-function event(id: string, kind: string, message: string, timestamp: string): AuditEvent {
+function event(id: string, kind: LaneEvent["kind"], message: string, timestamp: string): LaneEvent {
   return { id, kind, laneId: "codex", taskId: "c1", message, timestamp, metadata: {} };
 }
 

@@ -8,7 +8,7 @@ it.each([
   ["workflow.applied", "operator", "Operator", "Applied a workflow", "active"],
   ["workflow.step.started", "claude-code", "Claude Code", "workflow step started", "neutral"],
   ["loop.stopped", "night_shift", "night_shift", "Stopped a loop", "neutral"],
-])("%s of %s reads well", (kind, laneId, actor, headline, tone) => {
+] as const)("%s of %s reads well", (kind, laneId, actor, headline, tone) => {
   expect(buildAuditTrail([{ ...event, kind, laneId, message: "" }])).toMatchObject([{ actor, headline, tone }]);
 });
 

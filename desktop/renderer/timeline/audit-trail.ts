@@ -1,6 +1,6 @@
+import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import { isVendorId } from "@zova/contracts/vendors/vendor-id";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
-import type { AuditEvent } from "../../shared/desktop-state.ts";
 
 /** One thing that happened. Its text comes from agents: it is shown, never acted upon. */
 export interface TrailRow {
@@ -33,7 +33,7 @@ const HEADLINES = new Map<string, readonly [headline: string, tone: TrailTone]>(
 
 const LONGEST_DETAIL = 180;
 
-export function buildAuditTrail(events: readonly AuditEvent[]): TrailRow[] {
+export function buildAuditTrail(events: readonly LaneEvent[]): TrailRow[] {
   return events.map(({ id, kind, laneId, taskId, message, timestamp }) => {
     const [headline, tone] = HEADLINES.get(kind) ?? ([kind.replaceAll(".", " "), "neutral"] as const);
     return { id, taskId, actor: actorOf(laneId), headline, detail: oneLine(message), timestamp, tone };

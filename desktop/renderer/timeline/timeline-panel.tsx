@@ -1,11 +1,11 @@
+import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import { useMemo } from "react";
-import type { AuditEvent } from "../../shared/desktop-state.ts";
 import { Page, PageSection } from "../controls/page.tsx";
 import { buildAuditTrail, type TrailRow } from "./audit-trail.ts";
 import "./timeline.css";
 
 /** What happened in a chat, its agents' own words included. */
-export function TimelinePanel({ events }: { events: readonly AuditEvent[] }) {
+export function TimelinePanel({ events }: { events: readonly LaneEvent[] }) {
   const rows = useMemo(() => buildAuditTrail(events), [events]);
   return (
     <Page title="Timeline" description="What happened in this mission, newest first.">

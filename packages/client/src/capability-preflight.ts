@@ -21,7 +21,7 @@ export interface Degradation {
   nextAction: string;
 }
 
-interface VendorCapability {
+export interface VendorCapability {
   vendor: string;
   label: string;
   detail: string;
