@@ -1,3 +1,5 @@
+import { parseJson } from "@zova/client/parse-json";
+
 /** Page storage that never throws: what can't be read is absent, what can't be written is let go. */
 export function readStored(key: string, storage = () => localStorage): string | null {
   try {
@@ -5,6 +7,11 @@ export function readStored(key: string, storage = () => localStorage): string | 
   } catch {
     return null;
   }
+}
+
+/** Undefined for what isn't there, or is no JSON. */
+export function readStoredJson(key: string, storage = () => localStorage): unknown {
+  return parseJson(readStored(key, storage) ?? "");
 }
 
 export function writeStored(key: string, value: string, storage = () => localStorage): void {

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import type { LoopIteration, LoopKind, LoopState } from "@zova/contracts/workflow/loop";
 import type { LoopRun } from "@zova/contracts/workflow/loop-run";
@@ -44,7 +45,7 @@ export function pickPrimaryLoopForTask(loops: readonly LoopRun[], taskId: string
   const runningFirst = (loop: LoopRun) => (loop.status === "running" ? 1 : 0);
   const [first] = loops
     .filter((loop) => loop.taskId === taskId)
-    .sort((a, b) => runningFirst(b) - runningFirst(a) || compareText(b.startedAt, a.startedAt));
+    .sort((a, b) => runningFirst(b) - runningFirst(a) || compareCodeUnits(b.startedAt, a.startedAt));
   return first ?? null;
 }
 
@@ -56,7 +57,9 @@ export function findLoopDispatchJob(
   const loopJobs = jobs.filter((job) => job.taskId === taskId && job.kind === "loop");
   if (dispatchJobId) return loopJobs.find((job) => job.id === dispatchJobId) ?? null;
   const rank = { running: 2, queued: 2, interrupted: 1, failed: 1, done: 0 };
-  const [first] = loopJobs.sort((a, b) => rank[b.status] - rank[a.status] || compareText(b.createdAt, a.createdAt));
+  const [first] = loopJobs.sort(
+    (a, b) => rank[b.status] - rank[a.status] || compareCodeUnits(b.createdAt, a.createdAt),
+  );
   return first ?? null;
 }
 
@@ -153,9 +156,4 @@ function lastOutcome(progress: Progress): string | null {
   if (failing.length > 0) return `checks failing (${failing.join(", ")})`;
   if (progress.evaluator && !progress.evaluator.pass) return "reviewer asked for changes";
   return progress.shell.length > 0 ? "checks passing" : null;
-}
-
-/** Times in ISO form sort as text. */
-function compareText(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0;
 }

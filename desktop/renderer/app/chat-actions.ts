@@ -1,8 +1,9 @@
 import { isActiveJob } from "../jobs/job-status.ts";
+import { reasonOf } from "../reason-of.ts";
 import { type AppState, visibleChats } from "./app-state.ts";
-import type { App } from "./create-app.ts";
+import { type App, applied } from "./create-app.ts";
 import { showChat } from "./navigation.ts";
-import { reasonOf, showNotice } from "./notices.ts";
+import { showNotice } from "./notices.ts";
 
 const NO_BRAIN = "control plane unavailable";
 /** By then the desktop lists a new chat, or it isn't coming. */
@@ -26,9 +27,8 @@ export async function startChat(app: App, folder?: string): Promise<void> {
   }
 }
 
-export async function renameChat({ zova, poll }: App, chatId: string, title: string): Promise<void> {
-  await zova.updateChat({ chatId, title });
-  await poll.tick();
+export async function renameChat(app: App, chatId: string, title: string): Promise<void> {
+  await applied(app, app.zova.updateChat({ chatId, title }));
 }
 
 /** The chat leaves the lists at once, and comes back when the brain refuses. */

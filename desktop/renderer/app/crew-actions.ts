@@ -8,22 +8,20 @@ import {
 import { stepFleet } from "../../shared/fleet.ts";
 import type { DesktopPreset } from "../../shared/presets.ts";
 import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
+import { reasonOf } from "../reason-of.ts";
 import type { AppState } from "./app-state.ts";
-import type { App } from "./create-app.ts";
-import { reasonOf } from "./notices.ts";
+import { type App, applied } from "./create-app.ts";
 
 export function crewOf({ desktop }: Pick<AppState, "desktop">): CrewConfig {
   return desktop?.settings.crew ?? DEFAULT_CREW_CONFIG;
 }
 
-export async function saveCrew({ zova, poll }: App, crew: CrewConfig): Promise<void> {
-  await zova.saveCrewConfig(crew);
-  await poll.tick();
+export async function saveCrew(app: App, crew: CrewConfig): Promise<void> {
+  await applied(app, app.zova.saveCrewConfig(crew));
 }
 
-export async function applyPreset({ zova, poll }: App, presetId: string): Promise<DesktopPreset> {
-  const { preset } = await zova.applyPreset(presetId);
-  await poll.tick();
+export async function applyPreset(app: App, presetId: string): Promise<DesktopPreset> {
+  const { preset } = await applied(app, app.zova.applyPreset(presetId));
   return preset;
 }
 

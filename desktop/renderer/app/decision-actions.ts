@@ -2,8 +2,9 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { StructuredAnswer } from "../../shared/requests.ts";
 import { REMEMBERED_APPROVALS, type Remembering } from "../decisions/approval-facts.ts";
 import { mergeShipRefusal, type ReviewDiff } from "../decisions/merge-ship-guard.ts";
-import type { App } from "./create-app.ts";
-import { reasonOf, showNotice } from "./notices.ts";
+import { reasonOf } from "../reason-of.ts";
+import { type App, applied } from "./create-app.ts";
+import { showNotice } from "./notices.ts";
 
 /** Opens an approval to decide on it. An open panel stays, so that a list of decisions can be worked through. */
 export function reviewApproval({ state }: App, approvalId: string): void {
@@ -38,17 +39,15 @@ export async function decide(
 }
 
 export async function answerQuestion(
-  { zova, poll }: App,
+  app: App,
   answer: { questionId: string; taskId: string; answer: string },
 ): Promise<void> {
-  const { answered } = await zova.answerQuestion(answer);
+  const { answered } = await applied(app, app.zova.answerQuestion(answer));
   if (!answered) throw new Error("This question is no longer open.");
-  await poll.tick();
 }
 
-export async function answerQuestionSet({ zova, poll }: App, answer: StructuredAnswer): Promise<void> {
-  const result = await zova.answerQuestionSet(answer);
-  await poll.tick();
+export async function answerQuestionSet(app: App, answer: StructuredAnswer): Promise<void> {
+  const result = await applied(app, app.zova.answerQuestionSet(answer));
   if (!result.accepted) throw new Error(result.message);
 }
 

@@ -1,3 +1,4 @@
+import { reasonOf } from "../reason-of.ts";
 import { readStored, writeStored } from "../storage.ts";
 import type { App } from "./create-app.ts";
 
@@ -15,11 +16,6 @@ export function showNotice({ state }: App, place: "notice" | "sidebarNotice", te
 export function noticeExpiryMs(text: string): number | null {
   if (text.endsWith("…")) return null;
   return /failed|could not/i.test(text) ? 12_000 : 5000;
-}
-
-/** The reason of a failure, for the end of a sentence. */
-export function reasonOf(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback;
 }
 
 /** For changes that have no place of their own to show why they failed. */

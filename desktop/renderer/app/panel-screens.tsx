@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import { useEffect, useMemo } from "react";
+import { useMemo } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { scopeDesktopStateToChat } from "../chat/chat-scope.ts";
 import { CrewPanel } from "../crew/crew-panel.tsx";
@@ -11,11 +11,12 @@ import { removeStored } from "../storage.ts";
 import { TimelinePanel } from "../timeline/timeline-panel.tsx";
 import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
-import { applyPreset, crewOf, loadModels, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
+import { applyPreset, crewOf, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
 import { answerQuestion, answerQuestionSet, approveAll, reviewApproval } from "./decision-actions.ts";
 import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
+import { useModelCatalog } from "./use-model-catalog.ts";
 
 interface ScreenProps {
   state: DesktopState;
@@ -50,14 +51,12 @@ function ControlScreen({ state }: ScreenProps) {
 
 function CrewScreen({ state }: ScreenProps) {
   const app = useApp();
-  const vendor = useAppState(crewOf).orchestratorVendor;
-  const catalog = useAppState(({ modelCatalogs }) => modelCatalogs[vendor]);
+  const { catalog } = useModelCatalog(useAppState(crewOf).orchestratorVendor);
   const fleetError = useAppState((one) => one.fleetError);
-  useEffect(() => void loadModels(app, vendor), [app, vendor]);
   return (
     <CrewPanel
       state={state}
-      modelCatalog={catalog === "loading" ? null : (catalog ?? null)}
+      modelCatalog={catalog}
       fleetError={fleetError}
       onSave={(crew) => void showFailure(app, saveCrew(app, crew), "The crew could not be saved")}
       onStepSeats={(lane, step) => void stepSeats(app, lane, step)}

@@ -2,11 +2,11 @@ import type { PushEvents, TurnResult } from "../../shared/requests.ts";
 import { concise } from "../chat/chat-transcript.ts";
 import { appendLiveAssistant, appendLiveStatus, failureLines } from "../chat/live-lines.ts";
 import { parseModelCommand, resolveModelChange } from "../chat/model-command.ts";
+import { reasonOf } from "../reason-of.ts";
 import { type Conversation, conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
 import type { App } from "./create-app.ts";
 import { crewOf } from "./crew-actions.ts";
-import { reasonOf } from "./notices.ts";
 
 /** Answers whether the message is on its way; the conversation says why not. */
 export async function sendMessage(app: App, chatId: string, text: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
-import { useEffect, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import type { CrewLaneCost } from "../chat/agent-config-menu.tsx";
 import {
   crewOf,
@@ -13,20 +13,20 @@ import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { chooseModel } from "./turn-actions.ts";
 import { useApp, useAppState } from "./use-app.ts";
+import { useModelCatalog } from "./use-model-catalog.ts";
 
 /** Who runs the turns: for all chats, but for this one's own model. */
 export function useOrchestrator(chatId: string, model: string | null) {
   const app = useApp();
   const crew = useAppState(crewOf);
   const vendor = crew.orchestratorVendor;
-  const catalog = useAppState((state) => state.modelCatalogs[vendor]);
+  const { catalog, loading } = useModelCatalog(vendor);
   const resolution = useAppState((state) => state.modelResolutions[vendor]);
   const readiness = useAppState((state) => state.desktop?.readiness ?? null);
   const readinessMeta = useAppState((state) => state.desktop?.readinessMeta);
   const readinessRefreshing = useAppState((state) => state.readinessRefreshing);
   const readinessRefreshError = useAppState((state) => state.readinessRefreshError);
   const [crewLanes, setCrewLanes] = useState<readonly CrewLaneCost[]>([]);
-  useEffect(() => void loadModels(app, vendor), [app, vendor]);
 
   const seat = (next: string) =>
     void showFailure(app, seatOrchestrator(app, next), "The Mission provider could not be changed");
@@ -39,8 +39,8 @@ export function useOrchestrator(chatId: string, model: string | null) {
     orchestratorEffort: crew.orchestratorEffort,
     model,
     defaultModel: crew.orchestratorModel || null,
-    modelCatalog: catalog === "loading" ? null : catalog,
-    modelCatalogLoading: catalog === "loading",
+    modelCatalog: catalog,
+    modelCatalogLoading: loading,
     modelResolution: resolution === "loading" ? null : resolution,
     modelResolving: resolution === "loading",
     readiness,

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
 import type { Chat } from "@zova/contracts/chat/chat";
 import { Activity, type ReactNode, useState } from "react";
 import { Button } from "../controls/button.tsx";
@@ -75,7 +76,7 @@ function useRecentChats(current: Chat | null): readonly Chat[] {
     setRecent([...recent.filter(({ id }) => id !== current.id), current].slice(-KEPT_CHATS));
   }
   // In an order of their own, so that none moves on the page when another is shown.
-  return recent.toSorted((a, b) => (a.id < b.id ? -1 : 1));
+  return recent.toSorted((a, b) => compareCodeUnits(a.id, b.id));
 }
 
 function NoChat() {

@@ -1,3 +1,4 @@
+import { parseJson } from "@zova/client/parse-json";
 import type { StreamChunk, ToolCallDetail } from "@zova/contracts/chat/stream-chunk";
 import { CheckoutStageProgress } from "@zova/contracts/jobs/checkout-stage";
 
@@ -63,13 +64,10 @@ export function chunkToMessage(chunk: StreamChunk): ChatMessage | null {
 
 /** What was got ready for a worker. That it began says nothing that its end won't say. */
 function checkoutLine(content: string): string | null {
-  try {
-    const { stage, status, tail = "" } = CheckoutStageProgress.parse(JSON.parse(content));
-    if (status === "started") return null;
-    return status === "done" ? stage : `✗ ${stage} ${tail}`.trim();
-  } catch {
-    return null;
-  }
+  const progress = CheckoutStageProgress.safeParse(parseJson(content)).data;
+  if (!progress || progress.status === "started") return null;
+  const { stage, status, tail = "" } = progress;
+  return status === "done" ? stage : `✗ ${stage} ${tail}`.trim();
 }
 
 export function messageDetail(detail: ToolCallDetail | undefined): ToolCallDetail | undefined {

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import type { ListeningPortSnapshot } from "../../shared/desktop-state.ts";
 import { cn } from "../controls/cn.ts";
 import { IconFolder } from "../controls/icons.tsx";
+import { countOf } from "../count-of.ts";
 import { type JobStatus, paintJobStatus, type SessionStatus, sessionStatus } from "../jobs/job-status.ts";
 import type { SessionHoverRecord } from "../sidebar/session-card.tsx";
 import { useSessionHoverCard } from "../sidebar/session-hover-card.tsx";
@@ -91,7 +92,7 @@ interface ArchiveButtonProps {
 
 /** Asks for a second click. */
 function ArchiveButton({ armed, runningJobs, onArm, onArchive }: ArchiveButtonProps) {
-  const stops = runningJobs > 0 ? ` — stops ${runningJobs} active job${runningJobs === 1 ? "" : "s"} first` : "";
+  const stops = runningJobs > 0 ? ` — stops ${countOf(runningJobs, "active job")} first` : "";
   const label = armed ? `Confirm archive${stops}` : "Archive chat";
   return (
     <button

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isActiveJob } from "../jobs/job-status.ts";
 
@@ -13,7 +14,7 @@ export interface MissionTurnState {
 export function deriveMissionTurnState(jobs: readonly DispatchJob[], sending: boolean): MissionTurnState {
   const roots = jobs
     .filter((job) => job.parentJobId === null)
-    .sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
+    .sort((a, b) => compareCodeUnits(b.createdAt, a.createdAt));
   const activeRoot = roots.find(isActiveJob) ?? null;
   return {
     activeRoot,

@@ -1,3 +1,4 @@
+import { countOf } from "../count-of.ts";
 import type { MissionBudget } from "./submit-blocker.ts";
 
 /** A short truth about the session, shown in its header. */
@@ -24,7 +25,7 @@ export function buildSessionEntryFacts(session: {
 
 function gateFact(waiting: number): SessionEntryFact {
   if (waiting === 0) return { id: "gate", label: "No pending gates", tone: "ready" };
-  return { id: "gate", label: `${waiting} gate${waiting === 1 ? "" : "s"} waiting`, tone: "warn" };
+  return { id: "gate", label: `${countOf(waiting, "gate")} waiting`, tone: "warn" };
 }
 
 function budgetFact(budget: MissionBudget | null): SessionEntryFact[] {

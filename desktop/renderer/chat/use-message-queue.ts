@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { reasonOf } from "../reason-of.ts";
 import { dismissQueuedMessage, enqueueComposerMessage, type QueuedComposerMessage } from "./message-queue.ts";
 
 /** Answers false when the message wasn't taken, and may fail. */
@@ -45,8 +46,7 @@ export function useMessageQueue({ running, blocked, onSend, onSteerNow }: QueueS
       setQueue((queue) => dismissQueuedMessage(queue, id));
       if (asTurn && !turnRan.current) setNextIsDue(true);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : "";
-      setFailure({ id, error: reason || "Message delivery failed.", asTurn });
+      setFailure({ id, error: reasonOf(error, "Message delivery failed."), asTurn });
     }
     setUnderway(null);
   };

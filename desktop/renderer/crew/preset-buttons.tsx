@@ -7,6 +7,7 @@ import {
   normalizeDesktopPresets,
 } from "../../shared/presets.ts";
 import { Button } from "../controls/button.tsx";
+import { reasonOf } from "../reason-of.ts";
 
 export interface PresetButtonsProps {
   presets: readonly DesktopPreset[];
@@ -31,7 +32,7 @@ export function PresetButtons({ presets, leader, disabled, onApply }: PresetButt
       const { name, vendor } = await onApply(id);
       setStatus(`${name} configured for the ${vendorLabel(vendor)} workers; the orchestrator keeps its model.`);
     } catch (error) {
-      setStatus(`✗ ${(error as Error).message || "Could not apply preset."}`);
+      setStatus(`✗ ${reasonOf(error, "Could not apply preset.")}`);
     }
     setApplying(null);
   };

@@ -5,6 +5,7 @@ import { Button } from "../controls/button.tsx";
 import { Dialog } from "../controls/dialog.tsx";
 import { Rows } from "../controls/rows.tsx";
 import { shortcut, shortcutKey } from "../navigation/shortcut-catalog.ts";
+import { reasonOf } from "../reason-of.ts";
 import {
   approvalBar,
   approvalEvidence,
@@ -45,8 +46,8 @@ export function ApprovalDialog({ approval, chat, folder, online, onDecide, onClo
   const decide = async (...decision: Parameters<typeof onDecide>) => {
     setDeciding(true);
     setFault(null);
-    await onDecide(...decision).catch((error: Error) => {
-      setFault(error.message || "The decision was not taken. Try again.");
+    await onDecide(...decision).catch((error) => {
+      setFault(reasonOf(error, "The decision was not taken. Try again."));
       setDeciding(false);
     });
   };

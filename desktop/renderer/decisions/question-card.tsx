@@ -4,6 +4,7 @@ import { type FormEvent, useId, useState } from "react";
 import type { StructuredAnswer } from "../../shared/requests.ts";
 import { Button } from "../controls/button.tsx";
 import { Label, Textarea } from "../controls/fields.tsx";
+import { reasonOf } from "../reason-of.ts";
 
 export interface QuestionCardProps {
   question: StoredQuestion;
@@ -111,7 +112,7 @@ function useAnswer() {
   const run = async (answer: () => Promise<void>) => {
     setAnswering(true);
     setFault(null);
-    await answer().catch((error: Error) => setFault(error.message || "The answer did not arrive. Try again."));
+    await answer().catch((error) => setFault(reasonOf(error, "The answer did not arrive. Try again.")));
     setAnswering(false);
   };
   return { answering, fault, run };

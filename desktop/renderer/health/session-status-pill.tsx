@@ -3,6 +3,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
 import { Popover } from "../controls/popover.tsx";
+import { countOf } from "../count-of.ts";
 import type { RuntimeNotice, RuntimeNoticeAction } from "../notices/runtime-notice.ts";
 import { type HealthSummary, systemsSummary } from "./system-health.ts";
 
@@ -22,7 +23,7 @@ export function SessionStatusPill({ state, summary, tooltip, facts, ...rest }: S
   const { collapsedNotices, onOpenSettings, onNoticeAction, onRestoreNotice } = rest;
   const [open, setOpen] = useState(false);
   const folded = collapsedNotices.length;
-  const notices = folded > 0 ? `, ${folded} dismissed notice${folded === 1 ? "" : "s"}` : "";
+  const notices = folded > 0 ? `, ${countOf(folded, "dismissed notice")}` : "";
   const closeAnd = (action: () => void) => () => {
     setOpen(false);
     action();

@@ -1,6 +1,7 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { FLEET_VENDORS } from "../../shared/fleet.ts";
 import { cn } from "../controls/cn.ts";
+import { countOf } from "../count-of.ts";
 import { waitingDecisions } from "../decisions/waiting-decisions.ts";
 import { isActiveJob } from "../jobs/job-status.ts";
 import { isBuilt } from "../navigation/rail-destinations.ts";
@@ -24,7 +25,7 @@ export interface StatusBarProps {
 /** The window's footer: health, waiting decisions, and the standing consent. */
 export function StatusBar({ state, onOpenControl, onOpenGates, ...pill }: StatusBarProps) {
   const waiting = state ? countWaiting(state) : 0;
-  const decisions = `${waiting} decision${waiting === 1 ? "" : "s"} waiting`;
+  const decisions = `${countOf(waiting, "decision")} waiting`;
   const place = isBuilt("control") ? "Control" : "Settings";
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: as the page's own footer it is a landmark.
@@ -75,7 +76,7 @@ function statusFacts(state: DesktopState | null): string[] {
     ...(state.memoryDegraded
       ? ["Notes are saved, but the links between them did not update. Relations may be missing until ZOVA recovers."]
       : []),
-    running === 0 ? "No agents running" : `${running} agent${running === 1 ? "" : "s"} running`,
+    running === 0 ? "No agents running" : `${countOf(running, "agent")} running`,
     ...lanes.map(({ label, quota }) => `${label}: ${quota.tone === "warn" ? quota.sentence : quota.chip}`),
   ];
 }

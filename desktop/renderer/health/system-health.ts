@@ -6,6 +6,7 @@ import type {
   Preflight,
   ReadinessMeta,
 } from "../../shared/desktop-state.ts";
+import { countOf } from "../count-of.ts";
 import { isChecking } from "../vendors/lane-status.ts";
 
 export interface HealthSummary {
@@ -39,7 +40,7 @@ export function healthSummary(state: DesktopState | null): HealthSummary {
   if (!state.runnerLive) return { tone: "warn", label: "Runner offline" };
 
   const { issues, core, checking } = systemIssues(state.preflight, state.readinessMeta);
-  if (core) return { tone: "bad", label: issueCount(issues) };
+  if (core) return { tone: "bad", label: countOf(issues.length, "issue") };
   if (issues.length > 0) return { tone: "warn", label: `${issues.length} to set up` };
   const graph = graphAttention(state.gitnexus);
   if (graph) return { tone: "warn", label: graph };
@@ -49,7 +50,7 @@ export function healthSummary(state: DesktopState | null): HealthSummary {
 /** The same for the systems check alone. */
 export function systemsSummary(preflight: Preflight, meta: ReadinessMeta | undefined): HealthSummary {
   const { issues, core, checking } = systemIssues(preflight, meta);
-  if (core) return { tone: "bad", label: issueCount(issues) };
+  if (core) return { tone: "bad", label: countOf(issues.length, "issue") };
   if (checking) return { tone: "idle", label: "Checking" };
   return issues.length > 0 ? { tone: "warn", label: `${issues.length} setup` } : { tone: "ok", label: "Ready" };
 }
@@ -157,8 +158,4 @@ export function consentText(consent: ConsentAllStatus | null): string {
     return "Approve all agents: Off — the stored setting could not be read; turn it on or off to reset it";
   }
   return `Approve all agents · ${consent ? (consent.enabled ? "on" : "off") : "unknown"}`;
-}
-
-function issueCount(issues: readonly unknown[]): string {
-  return `${issues.length} issue${issues.length === 1 ? "" : "s"}`;
 }

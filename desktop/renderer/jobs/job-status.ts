@@ -1,4 +1,5 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { countOf } from "../count-of.ts";
 
 /** What a chat, a mission or a job needs of the operator, the most pressing first. */
 const JOB_STATUSES = {
@@ -120,8 +121,4 @@ export function foldJobStatus(statuses: readonly JobStatus[]): JobStatus {
 
 export function isActiveJob(job: Pick<DispatchJob, "status">): boolean {
   return job.status === "running" || job.status === "queued";
-}
-
-function countOf(count: number, noun: string): string {
-  return `${count} ${noun}${count > 1 ? "s" : ""}`;
 }

@@ -6,6 +6,7 @@ import { Badge } from "../controls/badge.tsx";
 import { Button } from "../controls/button.tsx";
 import { HelpTip } from "../controls/help-tip.tsx";
 import { IconStop } from "../controls/icons.tsx";
+import { reasonOf } from "../reason-of.ts";
 import { agentTerminalModeNote, resolveAgentTerminalMode } from "../terminals/agent-tabs.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { elapsedAgentTime } from "./elapsed-time.ts";
@@ -31,7 +32,7 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
   const mode = resolveAgentTerminalMode({ job, liveSessionId: null, recordedChunks: history.lastSeq, loading });
   const stop = () => {
     setStopFault(null);
-    onStop().catch((error: Error) => setStopFault(error.message || "The agent could not be stopped."));
+    onStop().catch((error) => setStopFault(reasonOf(error, "The agent could not be stopped.")));
   };
   return (
     <section className="job-view" aria-label={`${vendorLabel(job.vendor)} agent`}>

@@ -2,6 +2,7 @@ import { useId } from "react";
 import { cn } from "../controls/cn.ts";
 import { NavIcon, type NavTarget } from "../controls/nav-icon.tsx";
 import { Tooltip } from "../controls/tooltip.tsx";
+import { countOf } from "../count-of.ts";
 import { RAIL_GROUPS, type RailDestination, railDestinations } from "./rail-destinations.ts";
 import "./icon-rail.css";
 
@@ -84,5 +85,5 @@ function Count({ value, label }: { value: number; label: string }) {
 export function fleetSummary(fleet: IconRailProps["fleet"]): string {
   const agents = fleet.reduce((sum, lane) => sum + lane.count, 0);
   const lanes = fleet.filter((lane) => lane.ready).length;
-  return `${agents} agent${agents === 1 ? "" : "s"} · ${lanes} lane${lanes === 1 ? "" : "s"} ready`;
+  return `${countOf(agents, "agent")} · ${countOf(lanes, "lane")} ready`;
 }

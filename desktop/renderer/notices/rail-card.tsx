@@ -1,7 +1,7 @@
 import { useEffect, useId, useLayoutEffect, useReducer, useState, useSyncExternalStore } from "react";
 import { cn } from "../controls/cn.ts";
 import { IconClose } from "../controls/icons.tsx";
-import { forSession, readStored, writeStored } from "../storage.ts";
+import { forSession, readStoredJson, writeStored } from "../storage.ts";
 import {
   arbitrateCard,
   offeredCards,
@@ -107,12 +107,8 @@ function isDismissed(card: RailCardCandidate, here: readonly string[], before: r
 }
 
 function readDismissals(): string[] {
-  try {
-    const ids: unknown = JSON.parse(readStored(DISMISSED_KEY, forSession) ?? "[]");
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
-  } catch {
-    return [];
-  }
+  const ids = readStoredJson(DISMISSED_KEY, forSession);
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
 }
 
 /** Notices come and go with the clock. */

@@ -6,6 +6,7 @@ import { Button } from "../controls/button.tsx";
 import { CheckboxField } from "../controls/checkbox.tsx";
 import { InlineCode } from "../controls/inline-code.tsx";
 import { Modal } from "../controls/modal.tsx";
+import { reasonOf } from "../reason-of.ts";
 import { isChecking } from "../vendors/lane-status.ts";
 import { ConnectCard } from "./connect-card.tsx";
 import { FirstAgentStep } from "./first-agent-step.tsx";
@@ -67,7 +68,7 @@ export function Onboarding(props: OnboardingProps) {
     try {
       setOutcome(firstTaskOutcome(await onRunFirstTask()));
     } catch (error) {
-      setOutcome({ tone: "error", text: error instanceof Error ? error.message : "could not start your first task" });
+      setOutcome({ tone: "error", text: reasonOf(error, "could not start your first task") });
     }
     setRunning(false);
   };
@@ -170,7 +171,7 @@ function TelemetryChoice({ telemetryEnabled, telemetryWritable, onToggleTelemetr
     try {
       await onToggleTelemetry(enabled);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : "Could not save telemetry setting. Try again.");
+      setError(reasonOf(failure, "Could not save telemetry setting. Try again."));
     }
     setSaving(false);
   };

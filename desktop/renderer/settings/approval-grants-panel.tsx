@@ -3,7 +3,9 @@ import type { Chat } from "@zova/contracts/chat/chat";
 import { useCallback, useEffect, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
+import { countOf } from "../count-of.ts";
 import { useMinute } from "../jobs/use-minute.ts";
+import { reasonOf } from "../reason-of.ts";
 import { expiryLabel, grantStatusLabel } from "./approval-grant.ts";
 
 /** What the operator has approved for good, and the way to take it back. */
@@ -19,7 +21,7 @@ export function ApprovalGrantsPanel({ chats }: { chats: readonly Chat[] }) {
     try {
       setGrants(await window.zova.listApprovalGrants({ activeOnly: !showsAll }));
     } catch (error) {
-      setFault((error as Error).message);
+      setFault(reasonOf(error, "The approvals could not be read. Press Refresh to try again."));
       setGrants([]);
     }
   }, [showsAll]);
@@ -31,7 +33,7 @@ export function ApprovalGrantsPanel({ chats }: { chats: readonly Chat[] }) {
       await window.zova.revokeApprovalGrant(id);
       await load();
     } catch (error) {
-      setFault((error as Error).message);
+      setFault(reasonOf(error, "The approval was not revoked. Try again."));
     }
     setRevokingId(null);
   };
@@ -90,7 +92,7 @@ function GrantRow({ grant, chat, now, revoking, onRevoke }: GrantRowProps) {
   const { toolName, actionClass, resolvedTarget = "this exact payload", payloadDigest, useCount } = grant;
   const status = grantStatusLabel(grant, now);
   const end = { live: `ends ${expiryLabel(grant, now)}`, revoked: "no longer spendable", expired: "lapsed" }[status];
-  const used = `used ${useCount} time${useCount === 1 ? "" : "s"}`;
+  const used = `used ${countOf(useCount, "time")}`;
   return (
     <li className={cn(status !== "live" && "inert")}>
       <div>

@@ -1,3 +1,4 @@
+import { compareCodeUnits } from "@zova/contracts/base/canonical-json";
 import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import type { DesktopState } from "../../shared/desktop-state.ts";
@@ -30,7 +31,7 @@ export function buildAutonomyCommitments(sources: Sources): {
   ended: AutonomyCommitment[];
 } {
   const all = [...loops(sources), ...workflows(sources), ...dispatches(sources), ...schedules(sources)].sort(
-    (a, b) => compareText(a.startedAt, b.startedAt) || compareText(a.id, b.id),
+    (a, b) => compareCodeUnits(a.startedAt, b.startedAt) || compareCodeUnits(a.id, b.id),
   );
   return { active: all.filter((one) => one.active), ended: all.filter((one) => !one.active).reverse() };
 }
@@ -93,9 +94,4 @@ function schedules({ schedules }: Sources): AutonomyCommitment[] {
       startedAt: createdAt,
     };
   });
-}
-
-/** Times in ISO form sort as text. */
-function compareText(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0;
 }

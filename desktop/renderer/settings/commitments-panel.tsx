@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
+import { reasonOf } from "../reason-of.ts";
 import { type AutonomyCommitment, buildAutonomyCommitments } from "./autonomy-commitments.ts";
 
 export interface CommitmentsPanelProps {
@@ -28,7 +29,7 @@ export function CommitmentsPanel({ state, onPause, onResume }: CommitmentsPanelP
     try {
       await change();
     } catch (error) {
-      setFault((error as Error).message || (action === "pause" ? "Pause failed." : "Resume failed."));
+      setFault(reasonOf(error, action === "pause" ? "Pause failed." : "Resume failed."));
     }
     setBusy(null);
   };

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import type { RendererSettings } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { Input, Label } from "../controls/fields.tsx";
+import { reasonOf } from "../reason-of.ts";
 
 export interface ConnectionFormProps {
   settings: Pick<RendererSettings, "apiBase" | "apiTokenSet">;
@@ -33,7 +34,7 @@ export function ConnectionForm({ settings, onSave }: ConnectionFormProps) {
       setApiToken("");
       setResult({ saved: true });
     } catch (error) {
-      setResult({ refused: error instanceof Error ? error.message : "The settings were not saved." });
+      setResult({ refused: reasonOf(error, "The settings were not saved.") });
     }
   };
 

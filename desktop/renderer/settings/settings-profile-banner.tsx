@@ -3,6 +3,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { settingsProfileLockNoun } from "../../shared/ipc.ts";
 import { Button } from "../controls/button.tsx";
 import { CheckboxField } from "../controls/checkbox.tsx";
+import { reasonOf } from "../reason-of.ts";
 import "./settings.css";
 
 export interface SettingsProfileBannerProps {
@@ -78,7 +79,7 @@ function Repair({ path, malformed, onRepair }: RepairProps) {
     try {
       await onRepair({ telemetryEnabled });
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : "The repair did not run, and nothing was changed.");
+      setError(reasonOf(failure, "The repair did not run, and nothing was changed."));
     }
     setRepairing(false);
   };

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ObservatorySummary } from "../../shared/requests.ts";
 import { Button } from "../controls/button.tsx";
+import { reasonOf } from "../reason-of.ts";
 
 /** What the usage data on this machine holds. */
 export function UsageSummary() {
@@ -11,7 +12,7 @@ export function UsageSummary() {
       setSummary(await window.zova.observatorySummary());
       setError(null);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : "summary unavailable");
+      setError(reasonOf(failure, "summary unavailable"));
     }
   };
   return (

@@ -1,13 +1,14 @@
 import type { Chat } from "@zova/contracts/chat/chat";
 import { useState } from "react";
 import { ChevronGlyph } from "../controls/icons.tsx";
+import { countOf } from "../count-of.ts";
 import { workspaceLabel } from "./rail-groups.ts";
 
 /** Archived sessions are only listed: their work has ended for good. */
 export function ArchivedGroup({ chats = [] }: { chats?: readonly Chat[] }) {
   const [open, setOpen] = useState(false);
   if (chats.length === 0) return null;
-  const sessions = `${chats.length} session${chats.length === 1 ? "" : "s"}`;
+  const sessions = countOf(chats.length, "session");
   return (
     <section className="project-group">
       <button

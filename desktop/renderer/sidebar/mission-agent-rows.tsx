@@ -2,6 +2,7 @@ import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { useState } from "react";
 import { ChevronGlyph } from "../controls/icons.tsx";
+import { countOf } from "../count-of.ts";
 import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
 import { jobActivity } from "../jobs/job-activity.ts";
 import { paintJobStatus } from "../jobs/job-status.ts";
@@ -31,7 +32,7 @@ export function MissionAgentRows({ chatId, jobs, onOpenJob }: MissionAgentRowsPr
     <div className="mission-agents">
       <button type="button" className="mission-agents-toggle" aria-expanded={!folded} onClick={toggle}>
         <ChevronGlyph size={11} />
-        {jobs.length} agent{jobs.length === 1 ? "" : "s"}
+        {countOf(jobs.length, "agent")}
       </button>
       {!folded && jobs.map((job) => <AgentRow key={job.id} job={job} onOpen={() => onOpenJob(job.id)} />)}
     </div>

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
 import { ChevronGlyph, IconPlus } from "../controls/icons.tsx";
+import { countOf } from "../count-of.ts";
 import { foldJobStatus, paintJobStatus } from "../jobs/job-status.ts";
 import { shortcutKey } from "../navigation/shortcut-catalog.ts";
 import { openShortcutSheet } from "../navigation/shortcut-sheet.tsx";
@@ -137,7 +138,7 @@ function GroupHead({ group, seen, folded, onFold, onNewChat }: GroupHeadProps) {
   const statuses = rows.map((row) => railRowStatus(row, seen));
   const blocked = statuses.filter((status) => status === "awaiting-approval").length;
   const { className, glyph } = paintJobStatus(foldJobStatus(statuses));
-  const sessions = `${rows.length} session${rows.length === 1 ? "" : "s"}`;
+  const sessions = countOf(rows.length, "session");
   const gates = blocked > 0 ? `, ${blocked} blocked at a gate` : "";
   return (
     <div className={cn("project-head", className)}>

@@ -1,4 +1,4 @@
-import { readStored, removeStored, writeStored } from "../storage.ts";
+import { readStoredJson, removeStored, writeStored } from "../storage.ts";
 import type { SeenStates } from "./rail-rows.ts";
 
 export interface RailPreferences {
@@ -11,10 +11,10 @@ const SEEN_KEY = "zova.rail.seen";
 
 export function readRailPreferences(): RailPreferences {
   removeOldKeys();
-  const seen = readJson(SEEN_KEY);
+  const seen = readStoredJson(SEEN_KEY);
   const entries = typeof seen === "object" && seen !== null && !Array.isArray(seen) ? Object.entries(seen) : [];
   return {
-    mode: readJson(MODE_KEY) === "needs-me-first" ? "needs-me-first" : "grouped",
+    mode: readStoredJson(MODE_KEY) === "needs-me-first" ? "needs-me-first" : "grouped",
     seen: Object.fromEntries(entries.filter(([, at]) => typeof at === "string")),
   };
 }
@@ -22,14 +22,6 @@ export function readRailPreferences(): RailPreferences {
 export function writeRailPreferences({ mode, seen }: RailPreferences): void {
   writeStored(MODE_KEY, JSON.stringify(mode));
   writeStored(SEEN_KEY, JSON.stringify(seen));
-}
-
-function readJson(key: string): unknown {
-  try {
-    return JSON.parse(readStored(key) ?? "null");
-  } catch {
-    return null;
-  }
 }
 
 /** Earlier versions kept more here. */

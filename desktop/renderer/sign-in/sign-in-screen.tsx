@@ -1,6 +1,7 @@
 import { useId, useState } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
+import { reasonOf } from "../reason-of.ts";
 import { SettingsProfileBanner, type SettingsProfileBannerProps } from "../settings/settings-profile-banner.tsx";
 import "./sign-in-screen.css";
 
@@ -19,7 +20,7 @@ export function SignInScreen({ state, onRepairProfile, onContinue }: SignInScree
   const go = async () => {
     setBusy(true);
     setFault(null);
-    await onContinue().catch((error: Error) => setFault(error.message));
+    await onContinue().catch((error) => setFault(reasonOf(error, "Your choice was not saved. Try again.")));
     setBusy(false);
   };
   return (

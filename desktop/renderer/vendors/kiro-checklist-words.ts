@@ -1,13 +1,13 @@
 import type { KiroChecklist } from "@zova/contracts/vendors/kiro-checklist";
+import { countOf } from "../count-of.ts";
 
 export function kiroChecklistSummary({ steps }: KiroChecklist): string {
   const failed = steps.filter(({ status, blocking }) => status === "fail" && blocking).length;
   const warned = steps.filter(({ status }) => status === "warn").length;
   if (failed > 0) {
-    const things = failed === 1 ? "thing" : "things";
-    return `${failed} ${things} to fix before ZOVA can use Kiro. Fix the first ✗, then run the check again.`;
+    return `${countOf(failed, "thing")} to fix before ZOVA can use Kiro. Fix the first ✗, then run the check again.`;
   }
-  if (warned > 0) return `Kiro is ready for ZOVA (${warned} ${warned === 1 ? "note" : "notes"} above).`;
+  if (warned > 0) return `Kiro is ready for ZOVA (${countOf(warned, "note")} above).`;
   return "Kiro is ready for ZOVA.";
 }
 

@@ -2,6 +2,7 @@ import type { KiroChecklist, KiroChecklistStep } from "@zova/contracts/vendors/k
 import { useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { CopyButton } from "../controls/copy-button.tsx";
+import { reasonOf } from "../reason-of.ts";
 import { kiroChecklistSummary, kiroFixCommand } from "./kiro-checklist-words.ts";
 import "./kiro-setup.css";
 
@@ -26,7 +27,7 @@ export function KiroSetup({ run }: { run: () => Promise<KiroChecklist> }) {
     try {
       setChecklist(await run());
     } catch (error) {
-      setFault((error as Error).message || "The Kiro setup check could not run.");
+      setFault(reasonOf(error, "The Kiro setup check could not run."));
     }
     setBusy(false);
   };

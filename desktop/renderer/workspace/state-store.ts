@@ -1,4 +1,5 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import { reasonOf } from "../reason-of.ts";
 import { openPane, type PaneAgentSummary, reducePanes } from "./panes.ts";
 import {
   closeSubagentTab,
@@ -77,7 +78,7 @@ export function createStateStore(options: StateStoreOptions): StateStore {
     try {
       change = follow(await fetchState());
     } catch (error) {
-      change = { error: error instanceof Error ? error.message : "poll failed" };
+      change = { error: reasonOf(error, "poll failed") };
     }
     reading = false;
     emit(change);
