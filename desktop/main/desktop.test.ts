@@ -119,5 +119,6 @@ const stateOf = (page: Driver) => page.evaluate<DesktopState>("zova.getState()")
 /** The last one has the focus: it is the harmless one. */
 async function pressFirstButton(page: Driver): Promise<void> {
   await page.press("Shift+Tab");
-  await page.press("Enter");
+  // It may end the window before the key is answered.
+  await page.press("Enter").catch(() => {});
 }
