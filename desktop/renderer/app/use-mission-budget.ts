@@ -2,7 +2,7 @@ import type { DispatchBudget } from "@zova/contracts/jobs/dispatch-budget";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { useEffect, useState } from "react";
 import type { MissionBudget } from "../chat/submit-blocker.ts";
-import { durationText } from "../jobs/elapsed-time.ts";
+import { durationText } from "../time/elapsed-time.ts";
 import { useApp } from "./use-app.ts";
 
 /** What is left of the time that a turn's crew may use; read anew when the turn's work changes. */

@@ -8,12 +8,12 @@ import { HelpTip } from "../controls/help-tip.tsx";
 import { IconStop } from "../controls/icons.tsx";
 import { reasonOf } from "../reason-of.ts";
 import { agentTerminalModeNote, resolveAgentTerminalMode } from "../terminals/agent-tabs.ts";
+import { elapsedAgentTime } from "../time/elapsed-time.ts";
+import { useMinute } from "../time/use-minute.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
-import { elapsedAgentTime } from "./elapsed-time.ts";
 import { jobActivity } from "./job-activity.ts";
 import { isActiveJob, JOB_END_WORDS, paintJobStatus } from "./job-status.ts";
 import { useJobHistory } from "./use-job-history.ts";
-import { useMinute } from "./use-minute.ts";
 import "./job-view.css";
 
 export interface JobViewProps {

@@ -2,8 +2,8 @@ import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { fleetVendorIds, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { useState } from "react";
-import { docsPage } from "../docs-site.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
+import { docsPage } from "./docs-site.ts";
 import { vendorOnboardingStep } from "./onboarding-state.ts";
 import { SetupCommands } from "./setup-commands.tsx";
 

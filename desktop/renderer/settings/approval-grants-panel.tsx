@@ -4,8 +4,8 @@ import { useCallback, useEffect, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
 import { countOf } from "../count-of.ts";
-import { useMinute } from "../jobs/use-minute.ts";
 import { reasonOf } from "../reason-of.ts";
+import { useMinute } from "../time/use-minute.ts";
 import { expiryLabel, grantStatusLabel } from "./approval-grant.ts";
 
 /** What the operator has approved for good, and the way to take it back. */

@@ -3,11 +3,11 @@ import { goalOf } from "@zova/contracts/jobs/goal-of";
 import { useState } from "react";
 import { ChevronGlyph } from "../controls/icons.tsx";
 import { countOf } from "../count-of.ts";
-import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
 import { jobActivity } from "../jobs/job-activity.ts";
 import { paintJobStatus } from "../jobs/job-status.ts";
-import { useMinute } from "../jobs/use-minute.ts";
 import { readStored, writeStored } from "../storage.ts";
+import { elapsedAgentTime } from "../time/elapsed-time.ts";
+import { useMinute } from "../time/use-minute.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import "./mission-agent-rows.css";
 

@@ -1,5 +1,5 @@
-import { groupBy } from "../group-by.ts";
 import { highestJobStatus } from "../jobs/job-status.ts";
+import { groupBy } from "./group-by.ts";
 import { type RailRow, railRowStatus, type SeenStates } from "./rail-rows.ts";
 
 export interface ProjectGroup {

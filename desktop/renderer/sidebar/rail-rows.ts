@@ -4,8 +4,8 @@ import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { waitingDecisions } from "../decisions/waiting-decisions.ts";
-import { groupBy } from "../group-by.ts";
 import { acknowledgedJobStatus, deriveJobStatus, isActiveJob, type JobStatus } from "../jobs/job-status.ts";
+import { groupBy } from "./group-by.ts";
 
 /** One chat in the sidebar, with what its agents do and need. */
 export interface RailRow {

@@ -1,7 +1,7 @@
 import { sessionSlug } from "@zova/contracts/session/slug";
 import { memo } from "react";
-import { ChatRow, type SessionTree } from "../chat/chat-row.tsx";
 import type { JobStatus } from "../jobs/job-status.ts";
+import { ChatRow, type SessionTree } from "./chat-row.tsx";
 import { MissionAgentRows } from "./mission-agent-rows.tsx";
 import { workspaceLabel } from "./rail-groups.ts";
 import type { RailRow } from "./rail-rows.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { elapsedAgentTime } from "../jobs/elapsed-time.ts";
 import { approval, job, onlineState } from "../testing/desktop-fixtures.ts";
+import { elapsedAgentTime } from "../time/elapsed-time.ts";
 import { lastDecision } from "./last-decision.ts";
 import { loadPanelWidth, resizeSidebar, sidebarWidthForKey } from "./panel-width.ts";
 

@@ -1,6 +1,7 @@
 import type { LaneEvent } from "@zova/contracts/events/lane-event";
 import { useMemo } from "react";
 import { Page, PageSection } from "../controls/page.tsx";
+import { clockTime } from "../time/age.tsx";
 import { buildAuditTrail, type TrailRow } from "./audit-trail.ts";
 import "./timeline.css";
 
@@ -31,14 +32,13 @@ export function TimelinePanel({ events }: { events: readonly LaneEvent[] }) {
 }
 
 function TimelineRow({ row: { taskId, actor, headline, detail, timestamp, tone } }: { row: TrailRow }) {
-  const time = new Date(timestamp);
   return (
     <li data-tone={tone}>
       <h3>
         {actor} · {headline}
       </h3>
-      <time dateTime={timestamp} title={time.toLocaleString()}>
-        {time.toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" })}
+      <time dateTime={timestamp} title={new Date(timestamp).toLocaleString()}>
+        {clockTime(timestamp)}
       </time>
       <p>{detail}</p>
       {taskId && <small>task {taskId.slice(-8)}</small>}

@@ -2,15 +2,15 @@ import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import { type ReactNode, useState } from "react";
 import type { ListeningPortSnapshot } from "../../shared/desktop-state.ts";
+import { focusComposer } from "../chat/composer.tsx";
 import { cn } from "../controls/cn.ts";
 import { IconFolder } from "../controls/icons.tsx";
 import { countOf } from "../count-of.ts";
 import { type JobStatus, paintJobStatus, type SessionStatus, sessionStatus } from "../jobs/job-status.ts";
-import type { SessionHoverRecord } from "../sidebar/session-card.tsx";
-import { useSessionHoverCard } from "../sidebar/session-hover-card.tsx";
-import { SessionRowCopy } from "../sidebar/session-row-copy.tsx";
-import { Age, clockTime, formatAge } from "./age.tsx";
-import { focusComposer } from "./composer.tsx";
+import { Age, clockTime, formatAge } from "../time/age.tsx";
+import type { SessionHoverRecord } from "./session-card.tsx";
+import { useSessionHoverCard } from "./session-hover-card.tsx";
+import { SessionRowCopy } from "./session-row-copy.tsx";
 import "./chat-row.css";
 
 /** Where a session's main job works: apart from the workspace, or in it. */

@@ -1,4 +1,4 @@
-import { useMinute } from "../jobs/use-minute.ts";
+import { useMinute } from "./use-minute.ts";
 
 const MINUTE_MS = 60_000;
 
