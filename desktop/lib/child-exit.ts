@@ -20,7 +20,7 @@ export function signalChildTree(child: ChildProcess, signal: NodeJS.Signals): vo
   }
 }
 
-export function hasExited(child: ChildProcess): boolean {
+function hasExited(child: ChildProcess): boolean {
   return child.exitCode !== null || child.signalCode !== null;
 }
 

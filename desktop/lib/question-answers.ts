@@ -21,7 +21,7 @@ export function registerQuestionAnswers({ handle }: RequestHandlers, desk: Pick<
 }
 
 /** A question that changed meanwhile is worth another look. */
-export function answerRefusal(error: Error): StructuredAnswerResult {
+function answerRefusal(error: Error): StructuredAnswerResult {
   const message = error.message || "The structured answer could not be delivered.";
   const isRefused = error instanceof ZovaApiHttpError && error.code?.startsWith("question.");
   if (!isRefused) return { accepted: false, code: "answer_failed", refresh: false, message };

@@ -19,7 +19,7 @@ const QUIT_QUESTION: MessageBox = {
 };
 
 /** There is one main window: while it opens, everybody waits for that one. */
-export async function openMainWindow(desktop: Desktop): Promise<ShellWindow> {
+async function openMainWindow(desktop: Desktop): Promise<ShellWindow> {
   if (desktop.mainWindow) return desktop.mainWindow;
   desktop.openingMainWindow ??= openWindow(desktop)
     .then((window) => keepMainWindow(desktop, window))

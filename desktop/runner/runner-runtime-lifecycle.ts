@@ -8,7 +8,7 @@ const PARENT_CHECK_MS = 1000;
 const pauseMs = (hasJobs: boolean) => RUNNER_RUNTIME_LIMITS.pollMs * (hasJobs ? 1 : 2);
 
 /** Reports in a row that no brain answered before a runner without its desktop gives up: ten minutes, or a day. */
-export const LONELY_REPORTS = { idle: 300, withJobs: 86_400 };
+const LONELY_REPORTS = { idle: 300, withJobs: 86_400 };
 
 /** Tells the brain every second or two that this runner lives, and does what the answer asks for. */
 export function createRunnerRuntimeLifecycle(options: {

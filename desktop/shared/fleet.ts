@@ -1,10 +1,7 @@
-import { fleetVendorIds, vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { fleetVendorIds } from "@zova/contracts/vendors/vendor-sets";
 
 /** The vendors whose workers the operator sizes, in the registry's order. */
 export const FLEET_VENDORS: readonly string[] = fleetVendorIds();
-export const FLEET_VENDOR_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
-  FLEET_VENDORS.map((vendor) => [vendor, vendorLabel(vendor)]),
-);
 export const FLEET_MAX = 3;
 
 export type FleetCounts = Record<string, number>;

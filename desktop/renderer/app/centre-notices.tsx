@@ -98,7 +98,7 @@ function StandingConsent({ desktop: { consentAll, online } }: { desktop: Desktop
   );
 }
 
-export function actorWords({ surface, vendor, jobId }: { surface: string; vendor?: string; jobId?: string }): string {
+function actorWords({ surface, vendor, jobId }: { surface: string; vendor?: string; jobId?: string }): string {
   if (surface === "mcp-seat") return `attached coordinator (${vendor}, job ${jobId})`;
   return surface === "cli" ? "a person via the CLI" : "a person via Desktop";
 }

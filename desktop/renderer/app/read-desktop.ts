@@ -13,7 +13,7 @@ export function createDesktopReader(zova: Pick<ZovaBridge, "getState">): () => P
 }
 
 /** An offline answer has no lists: the window goes on with the last ones, so that a short outage closes nothing. */
-export function throughOutage(before: DesktopState | undefined, next: DesktopState): DesktopState {
+function throughOutage(before: DesktopState | undefined, next: DesktopState): DesktopState {
   if (next.online || !before) return next;
   const { chats, archivedChats, tasks, dispatchJobs, approvals, questions, auditEvents, fleet, readiness } = before;
   return { ...next, chats, archivedChats, tasks, dispatchJobs, approvals, questions, auditEvents, fleet, readiness };

@@ -47,7 +47,7 @@ export class RendererErrorBoundary extends Component<{ children: ReactNode }, Bo
   }
 }
 
-export function describeError(error: Error, componentStack?: string | null): string {
+function describeError(error: Error, componentStack?: string | null): string {
   const parts = [`${error.name}: ${error.message}`, error.stack, componentStack && `Component stack:${componentStack}`];
   return parts.filter(Boolean).join("\n");
 }

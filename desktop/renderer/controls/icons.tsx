@@ -180,19 +180,4 @@ export const IconFolder = icon(
 );
 export const IconSend = icon(<path d="M12 19V5.5M6 11l6-6 6 6" />);
 export const IconStop = icon(<rect x="7" y="7" width="10" height="10" rx="2" fill="currentColor" />);
-export const IconCopy = icon(
-  <>
-    <rect x="8.5" y="8.5" width="11.5" height="11.5" rx="2" />
-    <path d="M15.5 5.5V6a2 2 0 0 0-2-2H6a2 2 0 0 0-2 2v7.5a2 2 0 0 0 2 2h.5" />
-  </>,
-);
-export const IconEdit = icon(
-  <path d="m5 15.5-1 4.5 4.5-1L19.3 8.2a2 2 0 0 0 0-2.8l-.7-.7a2 2 0 0 0-2.8 0L5 15.5ZM14 6.5l3.5 3.5" />,
-);
-export const IconArchive = icon(
-  <>
-    <rect x="3.5" y="4.5" width="17" height="4.5" rx="1.5" />
-    <path d="M5.5 9v8.5a2 2 0 0 0 2 2h9a2 2 0 0 0 2-2V9M10 13h4" />
-  </>,
-);
 export const IconWarning = icon(<path d="M12 4 2.8 19.5h18.4L12 4ZM12 10v4.5M12 17.2h.01" />);

@@ -47,13 +47,6 @@ export const JOB_END_WORDS = {
   cancelled: "Stopped",
 } as const;
 
-export const BOARD_COLUMN_WORDS = {
-  working: JOB_STATUSES.working.word,
-  needs_you: JOB_STATUSES["awaiting-approval"].word,
-  in_review: "In review",
-  ready_to_merge: "Ready to merge",
-} as const;
-
 export function paintJobStatus(status: JobStatus): JobStatusPaint {
   const { glyph, word, className } = JOB_STATUSES[status];
   return { glyph, word, className };
@@ -100,11 +93,6 @@ export function jobStatusFromJobState(status: string | undefined, seen = false):
     default:
       return "unknown";
   }
-}
-
-/** For an agent without a job. */
-export function agentStatusToJobStatus(status: string): JobStatus {
-  return status === "working" || status === "idle" ? status : "unknown";
 }
 
 export function acknowledgedJobStatus(status: JobStatus, seen: boolean): JobStatus {

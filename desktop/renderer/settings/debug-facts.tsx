@@ -18,7 +18,7 @@ export function DebugFacts({ state }: { state: DesktopState }) {
   );
 }
 
-export function debugFacts(state: DesktopState, userAgent: string): { label: string; value: string }[] {
+function debugFacts(state: DesktopState, userAgent: string): { label: string; value: string }[] {
   const { settings, runnerStatus: runner, readiness } = state;
   const brain = state.online ? "answers" : (state.brainBoot?.detail ?? state.lastError);
   const agents = (readiness ?? []).filter((row) => row.installed);

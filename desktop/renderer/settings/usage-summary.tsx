@@ -32,7 +32,7 @@ export function UsageSummary() {
   );
 }
 
-export function usageLines(summary: ObservatorySummary): string[] {
+function usageLines(summary: ObservatorySummary): string[] {
   const crashes = Object.values(summary.crashes).reduce((sum, count) => sum + count, 0);
   const day = (stamp: string | undefined) => stamp?.slice(0, 10) ?? "—";
   const { first_chat, first_dispatch, first_merge } = summary.funnel;

@@ -98,11 +98,11 @@ function Kit() {
           label="Chat actions"
           trigger={(attributes) => <Button {...attributes}>Menu</Button>}
         >
-          <MenuItem icon={<icons.IconEdit />} hint="Enter">
+          <MenuItem icon={<icons.IconMission />} hint="Enter">
             Rename
           </MenuItem>
-          <MenuItem icon={<icons.IconCopy />}>Copy path</MenuItem>
-          <MenuItem icon={<icons.IconArchive />} danger>
+          <MenuItem icon={<icons.IconFolder />}>Copy path</MenuItem>
+          <MenuItem icon={<icons.IconClose />} danger>
             Archive
           </MenuItem>
         </Popover>
