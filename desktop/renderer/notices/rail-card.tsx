@@ -54,18 +54,20 @@ export function RailCard({ candidates, host = false, hidden = false, compact, on
   }, [id, host, hidden, candidates]);
 
   const offered = offeredCards(all);
-  useEverySecond(offered.length > 0);
 
   // A notice that comes back after it had gone is a new one.
   const stillOffered = dismissedHere.filter((one) => offered.some((card) => card.id === one));
   if (stillOffered.length < dismissedHere.length) setDismissedHere(stillOffered);
 
-  if (renderingSource(all)?.id !== id) return null;
-  const dismissedBefore = readDismissals();
-  const card = arbitrateCard(
-    offered.map((one) => ({ ...one, dismissed: isDismissed(one, dismissedHere, dismissedBefore) })),
-    Date.now(),
-  );
+  const choose = () => {
+    const dismissedBefore = readDismissals();
+    return arbitrateCard(
+      offered.map((one) => ({ ...one, dismissed: isDismissed(one, dismissedHere, dismissedBefore) })),
+      Date.now(),
+    );
+  };
+  const card = renderingSource(all)?.id === id ? choose() : undefined;
+  useClock(offered.length > 0, () => renderingSource(all)?.id === id && choose()?.id !== card?.id);
   if (!card) return null;
 
   if (compact) {
@@ -85,7 +87,7 @@ export function RailCard({ candidates, host = false, hidden = false, compact, on
   const dismiss = () => {
     setDismissedHere([...dismissedHere, card.id]);
     if (card.persistDismissal === false) return;
-    writeStored(DISMISSED_KEY, JSON.stringify([...new Set([...dismissedBefore, card.id])]), forSession);
+    writeStored(DISMISSED_KEY, JSON.stringify([...new Set([...readDismissals(), card.id])]), forSession);
   };
   return (
     <div className={cn("rail-card glass-surface", card.className)} role={card.role ?? "status"} data-notice={card.id}>
@@ -111,12 +113,12 @@ function readDismissals(): string[] {
   return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
 }
 
-/** Notices come and go with the clock. */
-function useEverySecond(active: boolean): void {
+/** Notices come and go with the clock: draws anew in the second in which that changes something. */
+function useClock(active: boolean, hasChanged: () => boolean): void {
   const [, render] = useReducer((ticks: number) => ticks + 1, 0);
   useEffect(() => {
     if (!active) return;
-    const timer = setInterval(render, 1000);
+    const timer = setInterval(() => hasChanged() && render(), 1000);
     return () => clearInterval(timer);
-  }, [active]);
+  });
 }
