@@ -1,5 +1,5 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
-import { brainStartingText, cleanNote, runnerBanner } from "../health/system-health.ts";
+import { BRAIN_STARTING_NOTE, brainStartingText, cleanNote, runnerBanner } from "../health/system-health.ts";
 import type { RuntimeNotice } from "../notices/runtime-notice.ts";
 
 /** What keeps the agents from working, in one line. */
@@ -15,7 +15,7 @@ function startingNotice(elapsedMs: number): RuntimeNotice {
   return {
     id: "brain-booting",
     tone: "info",
-    text: `${brainStartingText(elapsedMs)} — the brain is opening the ledger and graph; this usually takes a few seconds, a first launch longer.`,
+    text: `${brainStartingText(elapsedMs)} — ${BRAIN_STARTING_NOTE}`,
     action: { kind: "open-status", label: "See details" },
   };
 }

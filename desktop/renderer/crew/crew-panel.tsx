@@ -13,14 +13,14 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { FLEET_VENDORS } from "../../shared/fleet.ts";
 import { DESKTOP_PRESET_EFFORTS } from "../../shared/presets.ts";
 import type { VendorModelCatalog } from "../../shared/requests.ts";
-import { Button } from "../controls/button.tsx";
 import { Label } from "../controls/fields.tsx";
 import { Page, PageSection } from "../controls/page.tsx";
 import { SegmentedControl } from "../controls/segmented-control.tsx";
 import { Select } from "../controls/select.tsx";
 import { effortWord } from "../vendors/effort-word.ts";
-import { buildLaneStatuses, freshnessLabel } from "../vendors/lane-status.ts";
+import { buildLaneStatuses } from "../vendors/lane-status.ts";
 import { vendorSupportsEffortControl } from "../vendors/model-display.ts";
+import { RecheckProviders } from "../vendors/recheck-providers.tsx";
 import { LaneRow } from "./lane-row.tsx";
 import { PresetButtons, type PresetButtonsProps } from "./preset-buttons.tsx";
 import "./crew-panel.css";
@@ -45,7 +45,6 @@ export function CrewPanel({ state, onSave, ...props }: CrewPanelProps) {
     [readiness, meta, fleet],
   );
   const { crew } = settings;
-  const { readinessRefreshing: checking, readinessRefreshError: checkFault } = props;
   return (
     <Page title="Crew" description="Who leads your sessions, and which agents it may put to work.">
       <PageSection title="Orchestrator">
@@ -73,12 +72,12 @@ export function CrewPanel({ state, onSave, ...props }: CrewPanelProps) {
           onApply={props.onApplyPreset}
         />
         {props.fleetError && <p role="alert">{props.fleetError}</p>}
-        <div className="page-line">
-          <Button size="sm" disabled={checking} onClick={props.onRecheckReadiness}>
-            {checking ? "Checking providers…" : "Re-check providers"}
-          </Button>
-          {checkFault ? <p role="alert">{checkFault}</p> : <p className="page-note">{freshnessLabel(meta)}</p>}
-        </div>
+        <RecheckProviders
+          meta={meta}
+          checking={props.readinessRefreshing}
+          fault={props.readinessRefreshError}
+          onRecheck={props.onRecheckReadiness}
+        />
       </PageSection>
     </Page>
   );

@@ -1,11 +1,11 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
-import { type KeyboardEvent, useState } from "react";
+import type { KeyboardEvent } from "react";
 import { Button } from "../controls/button.tsx";
 import { Dialog } from "../controls/dialog.tsx";
 import { Rows } from "../controls/rows.tsx";
 import { shortcut, shortcutKey } from "../navigation/shortcut-catalog.ts";
-import { reasonOf } from "../reason-of.ts";
+import { useAttempt } from "../use-attempt.ts";
 import {
   approvalBar,
   approvalEvidence,
@@ -33,24 +33,16 @@ export interface ApprovalDialogProps {
 
 /** One decision, with all that it authorises. */
 export function ApprovalDialog({ approval, chat, folder, online, onDecide, onClose }: ApprovalDialogProps) {
-  const [deciding, setDeciding] = useState(false);
-  const [fault, setFault] = useState<string | null>(null);
+  const { busy, fault, run } = useAttempt("The decision was not taken. Try again.");
   const gate = approval.gateTag ? gateFacts(approval.gateTag) : null;
   const plan = planOf(approval.evidence);
   const evidence = plan ? null : approvalEvidence(approval.evidence);
   const bar = approvalBar(approval);
-  const mayDecide = online && !deciding;
+  const mayDecide = online && !busy;
   const mayApprove = mayDecide && !bar;
   const mayRemember = canBeRemembered(approval);
 
-  const decide = async (...decision: Parameters<typeof onDecide>) => {
-    setDeciding(true);
-    setFault(null);
-    await onDecide(...decision).catch((error) => {
-      setFault(reasonOf(error, "The decision was not taken. Try again."));
-      setDeciding(false);
-    });
-  };
+  const decide = (...decision: Parameters<typeof onDecide>) => run(() => onDecide(...decision));
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.metaKey || event.ctrlKey || event.altKey) return;
     const key = event.key.toLowerCase();

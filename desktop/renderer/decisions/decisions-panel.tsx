@@ -4,7 +4,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { Page, PageSection } from "../controls/page.tsx";
 import { consentText } from "../health/system-health.ts";
-import { ApproveAllSwitch, type ApproveAllSwitchProps } from "../settings/approve-all-switch.tsx";
+import { APPROVE_ALL_NOTE, ApproveAllSwitch, type ApproveAllSwitchProps } from "../settings/approve-all-switch.tsx";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { approvalTitle, requesterLabel } from "./approval-facts.ts";
 import { QuestionCard, type QuestionCardProps } from "./question-card.tsx";
@@ -63,10 +63,7 @@ export function DecisionsPanel({ state, approveAll, onReview, ...answers }: Deci
           <h3>{consentText(state.consentAll)}</h3>
           <ApproveAllSwitch consent={state.consentAll} {...approveAll} />
         </div>
-        <p className="page-note">
-          When on, ZOVA approves agents' routine requests for you. Merge, ship and other governed gates still wait for
-          you.
-        </p>
+        <p className="page-note">{APPROVE_ALL_NOTE}</p>
       </PageSection>
     </Page>
   );

@@ -4,7 +4,9 @@ import { type FormEvent, useId, useState } from "react";
 import type { StructuredAnswer } from "../../shared/requests.ts";
 import { Button } from "../controls/button.tsx";
 import { Label, Textarea } from "../controls/fields.tsx";
-import { reasonOf } from "../reason-of.ts";
+import { useAttempt } from "../use-attempt.ts";
+
+const NOT_ARRIVED = "The answer did not arrive. Try again.";
 
 export interface QuestionCardProps {
   question: StoredQuestion;
@@ -63,9 +65,9 @@ interface MemberProps {
 }
 
 function MemberQuestion({ member, heading, online, onAnswer }: MemberProps) {
-  const { answering, fault, run } = useAnswer();
+  const { busy, fault, run } = useAttempt(NOT_ARRIVED);
   return (
-    <fieldset className="question-member" aria-label={member.prompt} disabled={!online || answering}>
+    <fieldset className="question-member" aria-label={member.prompt} disabled={!online || busy}>
       {heading && <legend>{heading}</legend>}
       <div className="question-options">
         {member.options.map((option) => (
@@ -89,7 +91,7 @@ function MemberQuestion({ member, heading, online, onAnswer }: MemberProps) {
 function WordsForm(props: { label: string; online: boolean; onAnswer: (words: string) => Promise<void> }) {
   const id = useId();
   const [words, setWords] = useState("");
-  const { answering, fault, run } = useAnswer();
+  const { busy, fault, run } = useAttempt(NOT_ARRIVED);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void run(() => props.onAnswer(words.trim()));
@@ -98,22 +100,10 @@ function WordsForm(props: { label: string; online: boolean; onAnswer: (words: st
     <form className="question-words" onSubmit={submit}>
       <Label htmlFor={id}>{props.label}</Label>
       <Textarea id={id} rows={2} maxLength={2000} value={words} onChange={(event) => setWords(event.target.value)} />
-      <Button type="submit" disabled={!props.online || answering || !words.trim()}>
+      <Button type="submit" disabled={!props.online || busy || !words.trim()}>
         Answer
       </Button>
       {fault && <p role="alert">{fault}</p>}
     </form>
   );
-}
-
-function useAnswer() {
-  const [answering, setAnswering] = useState(false);
-  const [fault, setFault] = useState<string | null>(null);
-  const run = async (answer: () => Promise<void>) => {
-    setAnswering(true);
-    setFault(null);
-    await answer().catch((error) => setFault(reasonOf(error, "The answer did not arrive. Try again.")));
-    setAnswering(false);
-  };
-  return { answering, fault, run };
 }

@@ -1,12 +1,11 @@
 import type { VendorCapability } from "@zova/client/capability-preflight";
 import type { ReactNode } from "react";
-import type { DesktopState, Preflight, ReadinessMeta } from "../../shared/desktop-state.ts";
+import type { DesktopState, Preflight } from "../../shared/desktop-state.ts";
 import { Badge } from "../controls/badge.tsx";
-import { Button } from "../controls/button.tsx";
 import { ChevronGlyph } from "../controls/icons.tsx";
-import { freshnessLabel } from "../vendors/lane-status.ts";
+import { RecheckProviders } from "../vendors/recheck-providers.tsx";
 import { StatusDot } from "./session-status-pill.tsx";
-import { brainStartingText, capabilityChip, systemIssues } from "./system-health.ts";
+import { BRAIN_STARTING_NOTE, brainStartingText, capabilityChip, systemIssues } from "./system-health.ts";
 import "./diagnostics-strip.css";
 
 export interface DiagnosticsStripProps {
@@ -19,15 +18,15 @@ export interface DiagnosticsStripProps {
 }
 
 /** The whole systems check: control plane, runner and crew. */
-export function DiagnosticsStrip({ state, runnerDetail, ...refresh }: DiagnosticsStripProps) {
+export function DiagnosticsStrip(props: DiagnosticsStripProps) {
+  const { state, runnerDetail, onRefresh, refreshing, refreshError } = props;
   const { preflight, readinessMeta: meta } = state;
   const boot = preflight.brainBoot ?? state.brainBoot;
   if (boot && !state.online && preflight.brainHealth.state !== "ok") {
     return (
       <section className="diagnostics" aria-label="ZOVA doctor">
         <p role="status" className="diagnostics-starting">
-          <strong>{brainStartingText(boot.elapsedMs)}</strong> the brain is opening the ledger and graph; this usually
-          takes a few seconds, a first launch longer.
+          <strong>{brainStartingText(boot.elapsedMs)}</strong> {BRAIN_STARTING_NOTE}
         </p>
       </section>
     );
@@ -46,7 +45,13 @@ export function DiagnosticsStrip({ state, runnerDetail, ...refresh }: Diagnostic
         <Runner preflight={preflight} detail={runnerDetail} />
         <Crew preflight={preflight} checking={checking} />
       </details>
-      <Refresh meta={meta} {...refresh} />
+      <RecheckProviders
+        meta={meta}
+        checking={refreshing}
+        fault={refreshError}
+        note="Re-runs local provider checks without exposing credentials."
+        onRecheck={onRefresh}
+      />
     </section>
   );
 }
@@ -126,23 +131,6 @@ function vendorNextAction({ vendor, dispatchReady, authMethod }: VendorCapabilit
   if (trouble || !dispatchReady) return trouble?.nextAction;
   const login = !authMethod || authMethod === "vendor-login";
   return `Ready to dispatch through the ${login ? "vendor login" : "selected API-key provider"}.`;
-}
-
-function Refresh(props: Omit<DiagnosticsStripProps, "state" | "runnerDetail"> & { meta: ReadinessMeta }) {
-  const { meta, onRefresh, refreshing, refreshError } = props;
-  const freshness = freshnessLabel(meta);
-  return (
-    <div className="diagnostics-refresh">
-      <Button size="sm" disabled={refreshing} onClick={onRefresh}>
-        {refreshing ? "Checking providers…" : "Re-check providers"}
-      </Button>
-      {refreshError ? (
-        <p role="alert">{refreshError}</p>
-      ) : (
-        <p>{freshness && `${freshness}. `}Re-runs local provider checks without exposing credentials.</p>
-      )}
-    </div>
-  );
 }
 
 function Group({ title, children }: { title: string; children: ReactNode }) {

@@ -126,6 +126,9 @@ export function brainStartingText(elapsedMs: number): string {
   return `ZOVA is starting… ${Math.round(elapsedMs / 1000)}s`;
 }
 
+export const BRAIN_STARTING_NOTE =
+  "the brain is opening the ledger and graph; this usually takes a few seconds, a first launch longer.";
+
 export function capabilityChip(vendor: VendorCapability): string {
   if (vendor.auth === "authenticated") {
     return vendor.authMethod && vendor.authMethod !== "vendor-login" ? "BYOK" : "ready";

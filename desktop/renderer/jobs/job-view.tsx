@@ -1,15 +1,14 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
-import { useState } from "react";
 import { ChatLog } from "../chat/chat-log.tsx";
 import { Badge } from "../controls/badge.tsx";
 import { Button } from "../controls/button.tsx";
 import { HelpTip } from "../controls/help-tip.tsx";
 import { IconStop } from "../controls/icons.tsx";
-import { reasonOf } from "../reason-of.ts";
 import { agentTerminalModeNote, resolveAgentTerminalMode } from "../terminals/agent-tabs.ts";
 import { elapsedAgentTime } from "../time/elapsed-time.ts";
 import { useMinute } from "../time/use-minute.ts";
+import { useAttempt } from "../use-attempt.ts";
 import { VendorIcon } from "../vendors/vendor-icon.tsx";
 import { jobActivity } from "./job-activity.ts";
 import { isActiveJob, JOB_END_WORDS, paintJobStatus } from "./job-status.ts";
@@ -27,13 +26,9 @@ export interface JobViewProps {
 export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
   const { history, loading, lagLabel } = useJobHistory(job.id);
   const now = useMinute();
-  const [stopFault, setStopFault] = useState<string | null>(null);
+  const stop = useAttempt("The agent could not be stopped.");
   const active = isActiveJob(job);
   const mode = resolveAgentTerminalMode({ job, liveSessionId: null, recordedChunks: history.lastSeq, loading });
-  const stop = () => {
-    setStopFault(null);
-    onStop().catch((error) => setStopFault(reasonOf(error, "The agent could not be stopped.")));
-  };
   return (
     <section className="job-view" aria-label={`${vendorLabel(job.vendor)} agent`}>
       <header>
@@ -50,13 +45,13 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
         )}
         <time title="Elapsed time">{active && elapsedAgentTime(job.startedAt ?? job.createdAt, now)}</time>
         {active && (
-          <Button size="sm" disabled={job.interruptRequested} onClick={stop}>
+          <Button size="sm" disabled={job.interruptRequested || stop.busy} onClick={() => stop.run(onStop)}>
             <IconStop size={13} />
             {job.interruptRequested ? "Stopping…" : "Stop agent"}
           </Button>
         )}
       </header>
-      {stopFault && <p role="alert">{stopFault}</p>}
+      {stop.fault && <p role="alert">{stop.fault}</p>}
       {job.waitingApproval && (
         <p className="job-view-gate" role="status">
           This agent waits for your decision.

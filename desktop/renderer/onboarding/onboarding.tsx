@@ -7,6 +7,7 @@ import { CheckboxField } from "../controls/checkbox.tsx";
 import { InlineCode } from "../controls/inline-code.tsx";
 import { Modal } from "../controls/modal.tsx";
 import { reasonOf } from "../reason-of.ts";
+import { useAttempt } from "../use-attempt.ts";
 import { isChecking } from "../vendors/lane-status.ts";
 import { ConnectCard } from "./connect-card.tsx";
 import { FirstAgentStep } from "./first-agent-step.tsx";
@@ -163,18 +164,7 @@ function firstTaskLabel(now: { running: boolean; probing: boolean; canDispatch: 
 
 function TelemetryChoice({ telemetryEnabled, telemetryWritable, onToggleTelemetry }: OnboardingProps) {
   const noticeId = useId();
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const toggle = async (enabled: boolean) => {
-    setSaving(true);
-    setError(null);
-    try {
-      await onToggleTelemetry(enabled);
-    } catch (failure) {
-      setError(reasonOf(failure, "Could not save telemetry setting. Try again."));
-    }
-    setSaving(false);
-  };
+  const { busy, fault, run } = useAttempt("Could not save telemetry setting. Try again.");
   return (
     <div className="onboarding-telemetry">
       <p id={noticeId}>
@@ -190,14 +180,14 @@ function TelemetryChoice({ telemetryEnabled, telemetryWritable, onToggleTelemetr
       {telemetryWritable && (
         <CheckboxField
           checked={telemetryEnabled}
-          disabled={saving}
+          disabled={busy}
           aria-describedby={noticeId}
-          onCheckedChange={toggle}
+          onCheckedChange={(enabled) => run(() => onToggleTelemetry(enabled))}
         >
           Share anonymous usage telemetry
         </CheckboxField>
       )}
-      {error && <p role="alert">{error}</p>}
+      {fault && <p role="alert">{fault}</p>}
     </div>
   );
 }

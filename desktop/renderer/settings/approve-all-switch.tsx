@@ -8,6 +8,10 @@ export interface ApproveAllSwitchProps {
   onChange: (enabled: boolean) => void;
 }
 
+/** Beside the switch, wherever there is room for it. */
+export const APPROVE_ALL_NOTE =
+  "When on, ZOVA approves agents' routine requests for you. Merge, ship and other governed gates still wait for you.";
+
 export function ApproveAllSwitch({ consent, disabled, onChange }: ApproveAllSwitchProps) {
   const on = consent?.enabled === true;
   return (

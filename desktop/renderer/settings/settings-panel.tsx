@@ -7,7 +7,7 @@ import { isApple } from "../platform.ts";
 import { KiroSetup } from "../vendors/kiro-setup.tsx";
 import { AppearanceSection } from "./appearance-section.tsx";
 import { ApprovalGrantsPanel } from "./approval-grants-panel.tsx";
-import { ApproveAllSwitch, type ApproveAllSwitchProps } from "./approve-all-switch.tsx";
+import { APPROVE_ALL_NOTE, ApproveAllSwitch, type ApproveAllSwitchProps } from "./approve-all-switch.tsx";
 import { CommitmentsPanel, type CommitmentsPanelProps } from "./commitments-panel.tsx";
 import { ConnectionForm, type ConnectionFormProps } from "./connection-form.tsx";
 import { DebugFacts } from "./debug-facts.tsx";
@@ -140,10 +140,7 @@ function Approvals({ state, ...control }: Omit<ApproveAllSwitchProps, "consent">
       {(isConsentAllDefault(consentAll) || isConsentAllUnreadable(consentAll)) && (
         <p className="page-note">{consentText(consentAll)}</p>
       )}
-      <p className="page-note">
-        When on, ZOVA approves agents' routine requests for you. Merge, ship and other governed gates still wait for
-        you.
-      </p>
+      <p className="page-note">{APPROVE_ALL_NOTE}</p>
     </>
   );
 }

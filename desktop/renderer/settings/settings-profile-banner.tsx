@@ -3,7 +3,7 @@ import type { DesktopState } from "../../shared/desktop-state.ts";
 import { settingsProfileLockNoun } from "../../shared/ipc.ts";
 import { Button } from "../controls/button.tsx";
 import { CheckboxField } from "../controls/checkbox.tsx";
-import { reasonOf } from "../reason-of.ts";
+import { useAttempt } from "../use-attempt.ts";
 import "./settings.css";
 
 export interface SettingsProfileBannerProps {
@@ -71,18 +71,7 @@ interface RepairProps extends Pick<SettingsProfileBannerProps, "onRepair"> {
 
 function Repair({ path, malformed, onRepair }: RepairProps) {
   const [telemetryEnabled, setTelemetryEnabled] = useState(true);
-  const [repairing, setRepairing] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const repair = async () => {
-    setError(null);
-    setRepairing(true);
-    try {
-      await onRepair({ telemetryEnabled });
-    } catch (failure) {
-      setError(reasonOf(failure, "The repair did not run, and nothing was changed."));
-    }
-    setRepairing(false);
-  };
+  const { busy, fault, run } = useAttempt("The repair did not run, and nothing was changed.");
   return (
     <>
       <p>
@@ -94,13 +83,13 @@ function Repair({ path, malformed, onRepair }: RepairProps) {
         Repair writes a fresh settings file and keeps the existing bytes as{" "}
         <code>{pathWords(path)}.corrupt-&lt;timestamp&gt;</code>. Nothing is deleted.
       </p>
-      <CheckboxField checked={telemetryEnabled} disabled={repairing} onCheckedChange={setTelemetryEnabled}>
+      <CheckboxField checked={telemetryEnabled} disabled={busy} onCheckedChange={setTelemetryEnabled}>
         Share anonymous usage telemetry — the choice the new settings file records. Change it any time in Settings.
       </CheckboxField>
-      <Button variant="default" disabled={repairing} onClick={repair}>
-        {repairing ? "Repairing…" : "Repair settings file"}
+      <Button variant="default" disabled={busy} onClick={() => run(() => onRepair({ telemetryEnabled }))}>
+        {busy ? "Repairing…" : "Repair settings file"}
       </Button>
-      {error && <p className="settings-error">{error}</p>}
+      {fault && <p className="settings-error">{fault}</p>}
     </>
   );
 }

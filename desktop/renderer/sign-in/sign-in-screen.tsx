@@ -1,8 +1,8 @@
-import { useId, useState } from "react";
+import { useId } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
-import { reasonOf } from "../reason-of.ts";
 import { SettingsProfileBanner, type SettingsProfileBannerProps } from "../settings/settings-profile-banner.tsx";
+import { useAttempt } from "../use-attempt.ts";
 import "./sign-in-screen.css";
 
 export interface SignInScreenProps {
@@ -15,14 +15,7 @@ export interface SignInScreenProps {
 /** Stands in place of the desk until the operator has chosen how to go on. */
 export function SignInScreen({ state, onRepairProfile, onContinue }: SignInScreenProps) {
   const titleId = useId();
-  const [busy, setBusy] = useState(false);
-  const [fault, setFault] = useState<string | null>(null);
-  const go = async () => {
-    setBusy(true);
-    setFault(null);
-    await onContinue().catch((error) => setFault(reasonOf(error, "Your choice was not saved. Try again.")));
-    setBusy(false);
-  };
+  const { busy, fault, run } = useAttempt("Your choice was not saved. Try again.");
   return (
     <main className="app quiet github-gate-screen">
       <section role="dialog" aria-labelledby={titleId} className="sign-in-card">
@@ -36,7 +29,7 @@ export function SignInScreen({ state, onRepairProfile, onContinue }: SignInScree
           ZOVA sends anonymous usage data to improve the product. You can turn this off any time in Settings → Privacy.
         </p>
         <SettingsProfileBanner profile={state} onRepair={onRepairProfile} />
-        <Button variant="default" disabled={busy} onClick={go}>
+        <Button variant="default" disabled={busy} onClick={() => run(onContinue)}>
           Continue without signing in
         </Button>
         {fault && <p role="alert">{fault}</p>}

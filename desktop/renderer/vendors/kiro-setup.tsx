@@ -2,7 +2,7 @@ import type { KiroChecklist, KiroChecklistStep } from "@zova/contracts/vendors/k
 import { useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { CopyButton } from "../controls/copy-button.tsx";
-import { reasonOf } from "../reason-of.ts";
+import { useAttempt } from "../use-attempt.ts";
 import { kiroChecklistSummary, kiroFixCommand } from "./kiro-checklist-words.ts";
 import "./kiro-setup.css";
 
@@ -18,24 +18,12 @@ const withoutBackticks = (text: string) => text.replaceAll("`", "");
 /** Looks, when asked, at everything that Kiro needs before it can work for ZOVA. */
 export function KiroSetup({ run }: { run: () => Promise<KiroChecklist> }) {
   const [checklist, setChecklist] = useState<KiroChecklist | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [fault, setFault] = useState<string | null>(null);
-
-  const check = async () => {
-    setBusy(true);
-    setFault(null);
-    try {
-      setChecklist(await run());
-    } catch (error) {
-      setFault(reasonOf(error, "The Kiro setup check could not run."));
-    }
-    setBusy(false);
-  };
-
+  const check = useAttempt("The Kiro setup check could not run.");
+  const { busy, fault } = check;
   return (
     <section className="kiro-setup" aria-label="Kiro setup">
       <div className="page-line">
-        <Button size="sm" disabled={busy} onClick={check}>
+        <Button size="sm" disabled={busy} onClick={() => check.run(async () => setChecklist(await run()))}>
           {busy ? "Checking…" : checklist ? "Re-check" : "Check Kiro setup"}
         </Button>
         <span className="page-note">
