@@ -10,7 +10,7 @@ import { decide, reviewApproval } from "./decision-actions.ts";
 import { navigate, openJob, showChat } from "./navigation.ts";
 import { noticeExpiryMs } from "./notices.ts";
 import { startApp } from "./start.ts";
-import { hearAssistant, sendMessage } from "./turn-actions.ts";
+import { hearAssistant, sendMessage, stopTurn } from "./turn-actions.ts";
 import { budgetLine } from "./use-mission-budget.ts";
 
 let desktop: DesktopState;
@@ -131,6 +131,31 @@ describe("a chat", () => {
     desktop = onlineState({ chats: [chat("b")] });
     await poll();
     expect(state().archivingChatIds).toEqual([]);
+  });
+});
+
+describe("a stop", () => {
+  it("that comes before the turn has its job reaches it then", async () => {
+    const interrupted = vi.fn(async () => {});
+    Object.assign(zova, { interruptDispatch: interrupted, sendMessage: () => new Promise(() => {}) });
+    void sendMessage(app, "a", "Go");
+    const stopping = stopTurn(app, "a");
+    await poll();
+    expect(interrupted).not.toHaveBeenCalled();
+    desktop = onlineState({
+      chats: [chat("a")],
+      dispatchJobs: [job("b1", { chatId: "b" }), job("a1", { chatId: "a" })],
+    });
+    await poll();
+    expect(await stopping).toBe(true);
+    expect(interrupted.mock.calls).toEqual([["a1"]]);
+  });
+
+  it("of a turn that never began ends with it", async () => {
+    zova.sendMessage = async () => ({ ok: false, error: "not ready" });
+    const sending = sendMessage(app, "a", "Go");
+    expect(await stopTurn(app, "a")).toBe(false);
+    await sending;
   });
 });
 

@@ -80,7 +80,7 @@ export function ChatScreen({ chat }: { chat: Chat }) {
         onOpenSubagent={(jobId) => openJob(app, jobId)}
         onSend={(text) => sendMessage(app, chat.id, text)}
         onSteerNow={root ? (text) => steerTurn(app, chat.id, root.id, text) : undefined}
-        onStopTurn={root ? () => stopTurn(app, chat.id, root.id) : undefined}
+        onStopTurn={() => stopTurn(app, chat.id)}
         onLiveSettled={(chatId) => settleLiveLines(app, chatId)}
         onRenameChat={(title) => showFailure(app, renameChat(app, chat.id, title), "The session could not be renamed")}
         {...useOrchestrator(chat.id, conversation.model)}

@@ -1,9 +1,10 @@
 import type { PushEvents, TurnResult } from "../../shared/requests.ts";
 import { concise } from "../chat/chat-transcript.ts";
 import { appendLiveAssistant, appendLiveStatus, failureLines } from "../chat/live-lines.ts";
+import { deriveMissionTurnState, type MissionTurnState } from "../chat/mission-turn-state.ts";
 import { parseModelCommand, resolveModelChange } from "../chat/model-command.ts";
 import { reasonOf } from "../reason-of.ts";
-import { type Conversation, conversationOf } from "./app-state.ts";
+import { type AppState, type Conversation, conversationOf } from "./app-state.ts";
 import { renameChat } from "./chat-actions.ts";
 import type { App } from "./create-app.ts";
 import { crewOf } from "./crew-actions.ts";
@@ -58,12 +59,16 @@ async function runTurn(app: App, chatId: string, failure: string, ask: () => Pro
 }
 
 /** What is sent during an outage of the brain waits for its end. */
-function whenOnline({ state }: App): Promise<void> {
+const whenOnline = (app: App) => until(app, ({ desktop }) => desktop?.online || undefined);
+
+/** The first answer that the window's state gives, now or later. */
+function until<Answer>({ state }: App, answerOf: (state: AppState) => Answer | undefined): Promise<Answer> {
   return new Promise((resolve) => {
     const look = () => {
-      if (!state.get().desktop?.online) return;
+      const answer = answerOf(state.get());
+      if (answer === undefined) return;
       stopLooking();
-      resolve();
+      resolve(answer);
     };
     const stopLooking = state.subscribe(look);
     look();
@@ -79,7 +84,13 @@ export async function steerTurn(app: App, chatId: string, rootJobId: string, tex
   return true;
 }
 
-export async function stopTurn(app: App, chatId: string, rootJobId: string): Promise<boolean> {
+/** A turn that has no job yet is stopped as soon as it has one. */
+export async function stopTurn(app: App, chatId: string): Promise<boolean> {
+  const rootJobId = await until(app, (state) => {
+    const { activeRoot, running } = turnOf(state, chatId);
+    return activeRoot?.id ?? (running ? undefined : null);
+  });
+  if (!rootJobId) return false;
   let stopped = false;
   try {
     await app.zova.interruptDispatch(rootJobId);
@@ -90,6 +101,11 @@ export async function stopTurn(app: App, chatId: string, rootJobId: string): Pro
   }
   void app.poll.tick();
   return stopped;
+}
+
+function turnOf(state: AppState, chatId: string): MissionTurnState {
+  const jobs = state.desktop?.dispatchJobs.filter((job) => job.chatId === chatId) ?? [];
+  return deriveMissionTurnState(jobs, conversationOf(state, chatId).sending);
 }
 
 /** The stream holds the turn now; only what it will never hold stays. */
