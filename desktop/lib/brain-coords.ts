@@ -1,13 +1,13 @@
-import { isProcessAlive, readLockfile } from "@zova/client";
 import type { Coordinates } from "@zova/client/api-client";
+import { readLiveLockfile } from "@zova/client/lockfile";
 import { brainCoordsFromLock, createBrainLockWatch } from "./brain-lock-watch.ts";
 import { type BrainCoords, decideBrainCoordsApply, type SettingsProfile } from "./settings.ts";
 
 /** What of the desktop follows the brain to another port or other tokens. */
 export interface BrainFollowers {
   settings(): SettingsProfile;
-  /** Where the brain's lockfile lies; undefined until the data directory is settled. */
-  brainLockDir(): string | undefined;
+  /** Where the brain's lockfile lies. */
+  brainLockDir(): string;
   clearBrainStatus(): void;
   /** Takes the settings and makes a new API client of them. */
   takeSettings(settings: SettingsProfile): void;
@@ -24,10 +24,7 @@ export interface BrainFollowers {
 /** Moves the whole desktop along when the brain comes back on another port or with new tokens. */
 export function createBrainCoordMoves(desktop: BrainFollowers) {
   let moves = 0;
-  const readLock = () => {
-    const directory = desktop.brainLockDir();
-    return directory === undefined ? undefined : readLockfile(directory);
-  };
+  const readLock = () => readLiveLockfile(desktop.brainLockDir());
 
   function applyBrainCoords(coords: BrainCoords): void {
     desktop.clearBrainStatus();
@@ -61,7 +58,6 @@ export function createBrainCoordMoves(desktop: BrainFollowers) {
 
   const lockWatch = createBrainLockWatch({
     readLock,
-    isAlive: isProcessAlive,
     current: desktop.settings,
     apply: applyBrainCoords,
   });
@@ -70,8 +66,7 @@ export function createBrainCoordMoves(desktop: BrainFollowers) {
   function rebaseFromLockfile(): Coordinates | undefined {
     const settings = desktop.settings();
     const lock = settings.apiBaseExplicit ? undefined : readLock();
-    // A dead brain's port may belong to a stranger by now: no token goes there.
-    if (!lock || !isProcessAlive(lock.pid)) return undefined;
+    if (!lock) return undefined;
     const coords = brainCoordsFromLock(lock);
     if (decideBrainCoordsApply({ current: settings, coords }).action === "apply") {
       setImmediate(() => lockWatch.tick());

@@ -1,9 +1,5 @@
-import type { BrainLockfile } from "@zova/client/lockfile";
+import { type BrainLockfile, brainBaseOf } from "@zova/client/lockfile";
 import { type BrainCoords, decideBrainCoordsApply, type SettingsProfile } from "./settings.ts";
-
-export function brainBaseOf({ port }: Pick<BrainLockfile, "port">): string {
-  return `http://127.0.0.1:${port}`;
-}
 
 /** Empty tokens are left out, so that they don't replace the ones in use. */
 export function brainCoordsFromLock(lock: BrainLockfile): BrainCoords {
@@ -16,8 +12,8 @@ export function brainCoordsFromLock(lock: BrainLockfile): BrainCoords {
 
 /** Turns a lockfile that changed under the running desktop into new coordinates. */
 export function createBrainLockWatch(options: {
+  /** Of a brain that lives. */
   readLock: () => BrainLockfile | undefined;
-  isAlive: (pid: number) => boolean;
   current: () => SettingsProfile;
   apply: (coords: BrainCoords) => void;
 }) {
@@ -25,7 +21,7 @@ export function createBrainLockWatch(options: {
     /** True when it applied coordinates. */
     tick(): boolean {
       const lock = options.readLock();
-      if (!lock || !options.isAlive(lock.pid)) return false;
+      if (!lock) return false;
       const coords = brainCoordsFromLock(lock);
       if (decideBrainCoordsApply({ current: options.current(), coords }).action !== "apply") return false;
       options.apply(coords);

@@ -4,8 +4,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import {
   type BrainLockfile,
   type BrainStartClaim,
+  brainBaseOf,
   isProcessAlive,
   readLiveBrainStartClaim,
+  readLiveLockfile,
   readLockfile,
   runtimeDetachUnavailable,
 } from "@zova/client";
@@ -13,7 +15,7 @@ import { messageOf } from "@zova/client/message-of";
 import { adoptionRefusal } from "./brain-adoption.ts";
 import { createFirstStartReport, type FirstStartReport, startFailureOf } from "./brain-first-start.ts";
 import { type BrainHealth, probeBrainHealth } from "./brain-health.ts";
-import { brainBaseOf, brainCoordsFromLock } from "./brain-lock-watch.ts";
+import { brainCoordsFromLock } from "./brain-lock-watch.ts";
 import {
   brainEnvironment,
   resolveBrainEntry,
@@ -114,7 +116,7 @@ export class BrainSupervisor {
     this.child = undefined;
     this.adoptedPid = undefined;
     if (child?.pid && child.exitCode === null && child.signalCode === null) await this.endBrain(child.pid);
-    if (adoptedPid && this.readLiveLock()?.pid === adoptedPid) {
+    if (adoptedPid && readLiveLockfile(this.options.dataDir)?.pid === adoptedPid) {
       await this.endBrain(adoptedPid);
       this.log(`stopped adopted brain (pid ${adoptedPid}) — the desktop owns its profile's lifecycle`);
     }
@@ -138,7 +140,7 @@ export class BrainSupervisor {
     const frozen = this.frozenWatches;
     this.frozenWatches = undefined;
     if (!frozen) return;
-    const lock = this.readLiveLock();
+    const lock = readLiveLockfile(this.options.dataDir);
     if (frozen.adopted && lock && lock.pid === this.adoptedPid) this.watchAdopted(brainBaseOf(lock));
     if (this.child && !this.childReady) this.watchLateReady(this.child);
     if (this.isLeftAlone()) void this.maybeRestart();
@@ -221,7 +223,7 @@ export class BrainSupervisor {
     const since = Date.now();
     let claim: BrainStartClaim | undefined;
     while (true) {
-      const lock = this.readLiveLock();
+      const lock = readLiveLockfile(this.options.dataDir);
       const health = lock && (await probeBrainHealth(brainBaseOf(lock)));
       if (health) return { lock, health };
       claim = readLiveBrainStartClaim(this.options.dataDir) ?? claim;
@@ -354,7 +356,7 @@ export class BrainSupervisor {
       this.log("unexpected native brain exit; rebuilding the derived graph before restart");
     }
     if (shouldAdoptAfterExit(code)) {
-      this.adoptedPid ??= this.readLiveLock()?.pid;
+      this.adoptedPid ??= readLiveLockfile(this.options.dataDir)?.pid;
       this.log(
         "brain refused to start: another brain owns this data dir — adopting the running one instead of spawning",
       );
@@ -395,7 +397,7 @@ export class BrainSupervisor {
     this.lastBootingNoticeAt = Date.now();
     const elapsedMs = Date.now() - this.childSpawnedAt;
     this.log(`brain still starting after ${Math.round(elapsedMs / 1000)}s — no healthy lockfile yet`);
-    const listens = this.readLiveLock()?.pid === child.pid;
+    const listens = readLiveLockfile(this.options.dataDir)?.pid === child.pid;
     const detail = listens ? "listening, replaying memory and opening the graph" : "waiting for the brain to listen";
     this.options.onStatus?.({ state: "booting", detail, elapsedMs });
   }
@@ -455,15 +457,9 @@ export class BrainSupervisor {
   }
 
   private async readHealthyLockOf(child: ChildProcess): Promise<BrainLockfile | undefined> {
-    const lock = this.readLiveLock();
+    const lock = readLiveLockfile(this.options.dataDir);
     if (!lock || lock.pid !== child.pid) return undefined;
     return (await probeBrainHealth(brainBaseOf(lock))) && lock;
-  }
-
-  /** A crashed brain leaves its lockfile behind, and its port may belong to a stranger by now. */
-  private readLiveLock(): BrainLockfile | undefined {
-    const lock = readLockfile(this.options.dataDir);
-    return lock && isProcessAlive(lock.pid) ? lock : undefined;
   }
 
   private async endBrain(pid: number): Promise<void> {

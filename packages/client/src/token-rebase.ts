@@ -1,6 +1,5 @@
 import type { Coordinates, Rebase } from "./api-client.ts";
-import { readLockfile } from "./lockfile.ts";
-import { isProcessAlive } from "./process-alive.ts";
+import { brainBaseOf, readLiveLockfile } from "./lockfile.ts";
 
 /** Lets a client follow the brain of a data directory over its restarts, always with the same kind of token. */
 export function lockfileTokenRebase(options: {
@@ -10,9 +9,7 @@ export function lockfileTokenRebase(options: {
   tokenField: "token" | "agentToken";
 }): Rebase {
   return (): Coordinates | undefined => {
-    const lock = readLockfile(options.dataDir);
-    // The port of a dead brain may belong to any program by now: it must not get a token.
-    if (!lock || !isProcessAlive(lock.pid)) return undefined;
-    return { baseUrl: `http://127.0.0.1:${lock.port}`, apiToken: lock[options.tokenField] || undefined };
+    const lock = readLiveLockfile(options.dataDir);
+    return lock && { baseUrl: brainBaseOf(lock), apiToken: lock[options.tokenField] || undefined };
   };
 }
