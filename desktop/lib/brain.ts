@@ -22,6 +22,7 @@ import {
   shouldAdoptAfterExit,
   shouldForceGraphRecoveryAfterExit,
 } from "./brain-process.ts";
+import { hasExited } from "./child-exit.ts";
 import {
   type GraphReadiness,
   type GraphWarmingPoller,
@@ -115,7 +116,7 @@ export class BrainSupervisor {
     const { child, adoptedPid } = this;
     this.child = undefined;
     this.adoptedPid = undefined;
-    if (child?.pid && child.exitCode === null && child.signalCode === null) await this.endBrain(child.pid);
+    if (child?.pid && !hasExited(child)) await this.endBrain(child.pid);
     if (adoptedPid && readLiveLockfile(this.options.dataDir)?.pid === adoptedPid) {
       await this.endBrain(adoptedPid);
       this.log(`stopped adopted brain (pid ${adoptedPid}) — the desktop owns its profile's lifecycle`);

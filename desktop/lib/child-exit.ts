@@ -20,7 +20,7 @@ export function signalChildTree(child: ChildProcess, signal: NodeJS.Signals): vo
   }
 }
 
-function hasExited(child: ChildProcess): boolean {
+export function hasExited(child: ChildProcess): boolean {
   return child.exitCode !== null || child.signalCode !== null;
 }
 
