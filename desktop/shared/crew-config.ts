@@ -1,4 +1,5 @@
 import { validateModelForVendor } from "@zova/adapters/vendor-capabilities";
+import { isPlainObject } from "@zova/contracts/base/canonical-json";
 import type { CrewRole } from "@zova/contracts/roles/crew-role";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import { isVendorId } from "@zova/contracts/vendors/vendor-id";
@@ -98,7 +99,7 @@ export function withLaneDefaultModel<Input extends { vendor: string; model?: str
 
 /** A complete configuration from anything: what doesn't fit falls back to its default. */
 export function normalizeCrewConfig(value: unknown): CrewConfig {
-  const input = recordOf(value) ?? {};
+  const input = isPlainObject(value) ? value : {};
   const orchestratorVendor = ORCHESTRATOR_VENDORS.includes(input.orchestratorVendor as string)
     ? (input.orchestratorVendor as string)
     : DEFAULT_CREW_CONFIG.orchestratorVendor;
@@ -121,12 +122,12 @@ export function normalizeCrewConfig(value: unknown): CrewConfig {
 }
 
 function normalizeLaneDefaults(value: unknown): CrewConfig["laneDefaults"] {
-  const lanes = recordOf(value) ?? {};
+  const lanes = isPlainObject(value) ? value : {};
   const normalized = CREW_LANE_VENDORS.map((vendor) => {
-    const lane = recordOf(lanes[vendor]);
+    const lane = lanes[vendor];
     return [
       vendor,
-      lane
+      isPlainObject(lane)
         ? { model: normalizeModel(vendor, lane.model), effort: oneOf(DESKTOP_PRESET_EFFORTS, lane.effort) }
         : { ...DEFAULT_CREW_CONFIG.laneDefaults[vendor] },
     ];
@@ -135,11 +136,11 @@ function normalizeLaneDefaults(value: unknown): CrewConfig["laneDefaults"] {
 }
 
 function normalizeRemembered(value: unknown): CrewConfig["orchestratorByVendor"] {
-  const remembered = recordOf(value) ?? {};
+  const remembered = isPlainObject(value) ? value : {};
   return Object.fromEntries(
     ORCHESTRATOR_VENDORS.flatMap((vendor) => {
-      const prefs = recordOf(remembered[vendor]);
-      if (!prefs) return [];
+      const prefs = remembered[vendor];
+      if (!isPlainObject(prefs)) return [];
       const model = normalizeModel(vendor, prefs.model ?? "");
       return [
         [vendor, { model: isListed(vendor, model) ? model : "", effort: oneOf(ORCHESTRATOR_EFFORTS, prefs.effort) }],
@@ -164,10 +165,4 @@ function normalizeModel(vendor: string, value: unknown): string {
 
 function oneOf<Effort extends string>(efforts: readonly Effort[], value: unknown): Effort | "medium" {
   return efforts.includes(value as Effort) ? (value as Effort) : "medium";
-}
-
-function recordOf(value: unknown): Record<string, unknown> | undefined {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : undefined;
 }

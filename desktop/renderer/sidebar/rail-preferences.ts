@@ -1,3 +1,4 @@
+import { isPlainObject } from "@zova/contracts/base/canonical-json";
 import { readStoredJson, removeStored, writeStored } from "../storage.ts";
 import type { SeenStates } from "./rail-rows.ts";
 
@@ -12,10 +13,10 @@ const SEEN_KEY = "zova.rail.seen";
 export function readRailPreferences(): RailPreferences {
   removeOldKeys();
   const seen = readStoredJson(SEEN_KEY);
-  const entries = typeof seen === "object" && seen !== null && !Array.isArray(seen) ? Object.entries(seen) : [];
+  const entries = isPlainObject(seen) ? Object.entries(seen) : [];
   return {
     mode: readStoredJson(MODE_KEY) === "needs-me-first" ? "needs-me-first" : "grouped",
-    seen: Object.fromEntries(entries.filter(([, at]) => typeof at === "string")),
+    seen: Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === "string")),
   };
 }
 
