@@ -11,12 +11,13 @@ import { removeStored } from "../storage.ts";
 import { TimelinePanel } from "../timeline/timeline-panel.tsx";
 import { ONBOARDED_KEY, type PanelKind } from "./app-state.ts";
 import { type App, applied } from "./create-app.ts";
-import { applyPreset, crewOf, recheckReadiness, saveCrew, stepSeats } from "./crew-actions.ts";
+import { applyPreset, crewOf, saveCrew, stepSeats } from "./crew-actions.ts";
 import { answerQuestion, answerQuestionSet, approveAll, reviewApproval } from "./decision-actions.ts";
 import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { useApp, useAppState } from "./use-app.ts";
 import { useModelCatalog } from "./use-model-catalog.ts";
+import { useReadinessCheck } from "./use-readiness-check.ts";
 
 interface ScreenProps {
   state: DesktopState;
@@ -103,15 +104,6 @@ function useApproveAll() {
   const app = useApp();
   const disabled = useAppState(({ desktop, savingConsent }) => !desktop?.online || savingConsent);
   return { disabled, onChange: (enabled: boolean) => void approveAll(app, enabled) };
-}
-
-function useReadinessCheck() {
-  const app = useApp();
-  return {
-    readinessRefreshing: useAppState((state) => state.readinessRefreshing),
-    readinessRefreshError: useAppState((state) => state.readinessRefreshError),
-    onRecheckReadiness: () => void recheckReadiness(app),
-  };
 }
 
 function showGettingStarted({ state }: App): void {

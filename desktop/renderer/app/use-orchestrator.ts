@@ -1,19 +1,13 @@
 import { orchestratorReadinessIssue, readyOrchestratorFallback } from "@zova/contracts/vendors/orchestrator-readiness";
 import { useMemo, useState } from "react";
 import type { CrewLaneCost } from "../chat/agent-config-menu.tsx";
-import {
-  crewOf,
-  loadModels,
-  recheckReadiness,
-  resolveModel,
-  seatOrchestrator,
-  setOrchestratorEffort,
-} from "./crew-actions.ts";
+import { crewOf, loadModels, resolveModel, seatOrchestrator, setOrchestratorEffort } from "./crew-actions.ts";
 import { navigate } from "./navigation.ts";
 import { showFailure } from "./notices.ts";
 import { chooseModel } from "./turn-actions.ts";
 import { useApp, useAppState } from "./use-app.ts";
 import { useModelCatalog } from "./use-model-catalog.ts";
+import { useReadinessCheck } from "./use-readiness-check.ts";
 
 /** Who runs the turns: for all chats, but for this one's own model. */
 export function useOrchestrator(chatId: string, model: string | null) {
@@ -24,8 +18,6 @@ export function useOrchestrator(chatId: string, model: string | null) {
   const resolution = useAppState((state) => state.modelResolutions[vendor]);
   const readiness = useAppState((state) => state.desktop?.readiness ?? null);
   const readinessMeta = useAppState((state) => state.desktop?.readinessMeta);
-  const readinessRefreshing = useAppState((state) => state.readinessRefreshing);
-  const readinessRefreshError = useAppState((state) => state.readinessRefreshError);
   const [crewLanes, setCrewLanes] = useState<readonly CrewLaneCost[]>([]);
 
   const seat = (next: string) =>
@@ -45,8 +37,7 @@ export function useOrchestrator(chatId: string, model: string | null) {
     modelResolving: resolution === "loading",
     readiness,
     readinessMeta,
-    readinessRefreshing,
-    readinessRefreshError,
+    ...useReadinessCheck(),
     orchestratorReadinessIssue: useMemo(() => orchestratorReadinessIssue(readiness, vendor), [readiness, vendor]),
     fallbackOrchestratorVendor: readyOrchestratorFallback(readiness, vendor),
     onUseFallbackOrchestrator: seat,
@@ -61,7 +52,6 @@ export function useOrchestrator(chatId: string, model: string | null) {
     onRequestModelResolution: () => void resolveModel(app, vendor),
     crewLanes,
     onRefreshCrewLanes: () => void readCrewLanes(),
-    onRecheckReadiness: () => void recheckReadiness(app),
     onConfigureAgents: () => navigate(app, "crew"),
   };
 }
