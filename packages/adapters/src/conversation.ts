@@ -13,6 +13,8 @@ export type ToolEvent =
 export interface TurnFailure {
   text: string;
   quota?: AgentOutcome["quota"];
+  /** The vendor's service doesn't know the operator any more. */
+  isSignedOut?: boolean;
 }
 
 /** What a conversation has at hand besides the tool's output. */

@@ -1,9 +1,16 @@
+import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import type { ToolOutput } from "./run-tool.ts";
 
 export interface SignIn {
   state: "authenticated" | "signed-out" | "provider-unconfigured" | "unknown";
   method?: "api-key";
+}
+
+/** For a person whose sign-in was refused. */
+export function howToSignIn(vendor: VendorId): string {
+  const { displayName, readiness } = VENDOR_REGISTRY[vendor];
+  return `Sign in to ${displayName} again (\`${readiness.loginCommand}\`) or replace its key.`;
 }
 
 /** Each tool says in its own way whether somebody is signed in. */

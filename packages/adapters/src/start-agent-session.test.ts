@@ -40,7 +40,7 @@ const cases: Case[] = [
     shellTool: "Bash",
     forbidden: (path) => ({ shell: `touch ${path}` }),
     refusal: { status: 401, type: "authentication_error" },
-    refusalText: /refused the sign-in/,
+    refusalText: /refused the sign-in.*`claude auth login`/,
   },
   {
     tool: "codex",
@@ -60,7 +60,7 @@ const cases: Case[] = [
     shellTool: "bash",
     forbidden: (path) => ({ shell: `touch ${path}` }),
     refusal: { status: 401, message: "invalid key" },
-    refusalText: /invalid key/,
+    refusalText: /invalid key.*`opencode auth login`/,
   },
 ];
 

@@ -4,6 +4,7 @@ import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import type { AgentJob, AgentOutcome, AgentPermissionAnswer, AgentRecord, StartAgentSession } from "./agent-session.ts";
 import type { ToolEvent, TurnFailure } from "./conversation.ts";
 import { runAgentTool, type ToolRun } from "./run-agent-tool.ts";
+import { howToSignIn } from "./sign-in.ts";
 import { plainText, toolLine } from "./tool-call.ts";
 
 const RESULT_MAX = 8192;
@@ -86,8 +87,10 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
       return { status: "interrupted", exitCode: 130, text: lastMessage.slice(-RESULT_MAX) };
     if (turn && !turn.failure) return { status: "done", exitCode: 0, text: lastMessage.slice(-RESULT_MAX) };
     const { displayName } = VENDOR_REGISTRY[job.vendor];
-    const text = turn?.failure?.text || errorTail || `${displayName} ended before it was done (exit code ${exitCode}).`;
-    return { status: "failed", exitCode: exitCode || 1, text: plainText(text), quota: turn?.failure?.quota };
+    const reason =
+      turn?.failure?.text || errorTail || `${displayName} ended before it was done (exit code ${exitCode}).`;
+    const text = plainText(turn?.failure?.isSignedOut ? `${reason} ${howToSignIn(job.vendor)}` : reason);
+    return { status: "failed", exitCode: exitCode || 1, text, quota: turn?.failure?.quota };
   }
 
   async function answer(

@@ -63,7 +63,8 @@ export function createClaudeReader(): ClaudeReader {
       if (subtype === "permission_denied" && tool_use_id) denied.add(tool_use_id);
       if (subtype !== "api_retry") return [];
       // It would try for minutes.
-      if (error_status === 401) return [{ kind: "turn", failure: { text: "The model service refused the sign-in." } }];
+      if (error_status === 401)
+        return [{ kind: "turn", failure: { text: "The model service refused the sign-in.", isSignedOut: true } }];
       const reason = error_status ? `refused (${error_status})` : "can't be reached";
       const seconds = Math.ceil(retry_delay_ms / 1000);
       return [{ kind: "activity", content: `The model service ${reason}; next try in ${seconds} s` }];
@@ -137,7 +138,7 @@ export function createClaudeReader(): ClaudeReader {
       limitResetsAt === undefined
         ? quotaOf(status, text)
         : quota("exhausted", "usage_limit", limitResetsAt || undefined);
-    return { text, ...(limit && { quota: limit }) };
+    return { text, isSignedOut: status === 401, ...(limit && { quota: limit }) };
   }
 
   return {

@@ -93,7 +93,8 @@ export function createCodexReader(): (notification: CodexNotification) => ToolEv
 
   function failureOf({ message, codexErrorInfo: info }: TurnError): TurnFailure {
     const limit = limitOf(info, limitResetsAt) ?? quotaOf(statusIn(info), message);
-    return { text: message, ...(limit && { quota: limit }) };
+    const isSignedOut = info === "unauthorized" || statusIn(info) === 401;
+    return { text: message, isSignedOut, ...(limit && { quota: limit }) };
   }
 
   return ({ method, params = {} }) => (Object.hasOwn(readers, method) ? readers[method]!(params) : []);

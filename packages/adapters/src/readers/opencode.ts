@@ -94,7 +94,7 @@ export function createOpencodeReader(servers: readonly string[]): (event: Openco
   function failed(text: string, status?: number): ToolEvent[] {
     hasFailed = true;
     const quota = quotaOf(status, text);
-    return [{ kind: "turn", failure: { text, ...(quota && { quota }) } }];
+    return [{ kind: "turn", failure: { text, isSignedOut: status === 401, ...(quota && { quota }) } }];
   }
 
   function toolEvents({ callID = "", tool = "tool", state }: Part): ToolEvent[] {

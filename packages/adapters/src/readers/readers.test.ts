@@ -66,6 +66,12 @@ test("Codex: a limit says when it ends, as far as Codex knows", () => {
   });
 });
 
+test("Codex: a refused sign-in is known by its status", () => {
+  const error = { message: "No", codexErrorInfo: { responseStreamConnectionFailed: { httpStatusCode: 401 } } };
+  const ended = { method: "turn/completed", params: { turn: { id: "1", status: "failed", error } } };
+  expect(createCodexReader()(ended)).toMatchObject([{ failure: { isSignedOut: true } }]);
+});
+
 test("OpenCode: gives up on a service that refuses again and again", () => {
   const read = createOpencodeReader([]);
   const retry = (attempt: number) => {
