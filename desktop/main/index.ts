@@ -68,13 +68,12 @@ async function answerLaunch(argv: readonly string[]): Promise<void> {
 }
 
 function quitOnSignals(desktop: Desktop): void {
-  let insisting: NodeJS.Timeout | undefined;
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
       console.log(`[desktop] ${signal} received — running full teardown`);
       desktop.quit();
       // A quit is refused while the runtime changes under it, and whoever sent a signal doesn't ask again.
-      insisting ??= setInterval(() => desktop.quit(), 1000);
+      setInterval(() => desktop.quit(), 1000);
     });
   }
   // A terminal that was closed can't be written to any more.
