@@ -31,7 +31,8 @@ export interface SessionBus {
 
 const CONNECT_LIMIT_MS = 500;
 
-const BUS: Service = {
+/** The bus itself, which knows who is there. */
+export const BUS: Service = {
   destination: "org.freedesktop.DBus",
   path: "/org/freedesktop/DBus",
   interface: "org.freedesktop.DBus",

@@ -1,5 +1,5 @@
 import type { MenuItem, TrayOptions } from "../shell.ts";
-import type { BusAnswer, BusCall, SessionBus } from "./session-bus.ts";
+import { BUS, type BusAnswer, type BusCall, type SessionBus } from "./session-bus.ts";
 import { drawTrayIcon } from "./tray-icon.ts";
 
 const ITEM = "org.kde.StatusNotifierItem";
@@ -12,7 +12,6 @@ const WATCHER = {
   path: "/StatusNotifierWatcher",
   interface: "org.kde.StatusNotifierWatcher",
 };
-const BUS = { destination: "org.freedesktop.DBus", path: "/org/freedesktop/DBus", interface: "org.freedesktop.DBus" };
 
 /** Puts the mark into the desktop's tray, and again whenever a new tray appears. */
 export function createTray(
@@ -34,7 +33,7 @@ export function createTray(
     if (!bus) return missing("tray");
     const items = bus;
     items.serve((call) => (shown ? answerHost(items, call, shown, revision) : null));
-    items.onSignal("org.freedesktop.DBus", "NameOwnerChanged", ([name, , owner]) => {
+    items.onSignal(BUS.interface, "NameOwnerChanged", ([name, , owner]) => {
       if (name === WATCHER.destination && owner) void register().catch(() => {});
     });
     await register().catch(() => missing("tray"));
