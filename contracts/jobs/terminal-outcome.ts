@@ -1,3 +1,5 @@
+import type { DispatchJob } from "./dispatch-job.ts";
+
 /** Results of jobs whose vendor never started: nothing was done, so they can be run again without a question. */
 export const preLaunchInterrupts = {
   beforeExecution: "runner authority was lost before vendor execution began",
@@ -14,6 +16,15 @@ export function isPreLaunchInterrupt(result: unknown): boolean {
 
 export function isBudgetExhausted(result: unknown): result is string {
   return typeof result === "string" && result.startsWith(BudgetExhaustedMarker);
+}
+
+/** Somebody ended it on purpose; a spent budget asks for an interrupt too. */
+export function wasStopped({
+  status,
+  interruptRequested,
+  result,
+}: Pick<DispatchJob, "status" | "interruptRequested" | "result">): boolean {
+  return status === "interrupted" && interruptRequested && !isBudgetExhausted(result);
 }
 
 export function withoutBudgetMarker<Value>(result: Value): Value | string {

@@ -1,7 +1,7 @@
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { CHAT_LANE } from "@zova/contracts/chat/stream-chunk";
 import type { ChatMessage } from "@zova/contracts/jobs/job-assignment";
-import { withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
+import { wasStopped, withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
 import { onJobEnded } from "../jobs/end-job.ts";
 import type { Store } from "../storage/store.ts";
 import { appendChunks } from "../streams/streams.ts";
@@ -15,11 +15,11 @@ const REASON_LENGTH = 2000;
 type Line = Pick<StreamChunk, "kind" | "content">;
 
 /** The window tells why a message got no answer only until the next one, so the chat keeps it, in the same words. */
-onJobEnded((store, { id, taskId, capabilityMode, status, interruptRequested, result }) => {
-  if (capabilityMode !== "orchestrator" || status === "done" || interruptRequested) return;
-  const reason = withoutBudgetMarker(result ?? "")
-    .slice(-REASON_LENGTH)
-    .trim();
+onJobEnded((store, job) => {
+  const { id, taskId, capabilityMode, status, result } = job;
+  if (capabilityMode !== "orchestrator" || status === "done") return;
+  const told = withoutBudgetMarker(result ?? "").slice(-REASON_LENGTH);
+  const reason = wasStopped(job) ? "The turn was stopped." : told.trim();
   const content = `✗ ${reason || "This turn was cut off."}`;
   appendChunks(store, taskId, [{ kind: "milestone", content, laneId: CHAT_LANE }], id);
 });

@@ -69,6 +69,8 @@ it("pauses, resumes and cancels, each once", async () => {
     ["cancel", "applied"],
   ]);
   expect([controlState, applicable]).toEqual(["active", ["inspect", "review", "archive", "retire"]]);
+  const lines = await operator.listStreamChunks({ runId: turnId });
+  expect(lines.at(-1)?.content, "the chat keeps why there is no answer").toBe("✗ The turn was stopped.");
   await operator.controlDispatchJob(turnId, { verb: "retire" });
   await expect(operator.controlDispatchJob(turnId, { verb: "review", verdict: "approved" })).rejects.toThrow("retired");
 });

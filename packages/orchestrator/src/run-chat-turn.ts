@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { untilAnswered } from "@zova/client/until-answered";
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
-import { isBudgetExhausted, withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
+import { wasStopped, withoutBudgetMarker } from "@zova/contracts/jobs/terminal-outcome";
 import { type ChatTurn, queueTurn } from "./queue-turn.ts";
 
 const RUNNER_PATIENCE_MS = 120_000;
@@ -61,10 +61,10 @@ function tell({ onAssistantText, onStatus }: TurnListener, { kind, content, deta
   else if (kind === "activity" || kind === "milestone" || kind === "gate") onStatus?.(content, detail);
 }
 
-function resultOf({ status, exitCode, result, interruptRequested }: DispatchJob): TurnResult {
+function resultOf(job: DispatchJob): TurnResult {
+  const { status, exitCode, result } = job;
   if (status === "done") return { exitCode: 0 };
   const reason = withoutBudgetMarker(result ?? "").slice(-REASON_LENGTH);
   if (status === "failed") return { exitCode: exitCode || 1, errorText: reason };
-  const wasStopped = interruptRequested && !isBudgetExhausted(result);
-  return { exitCode: 130, errorText: wasStopped || !reason ? "The turn was stopped." : reason };
+  return { exitCode: 130, errorText: wasStopped(job) || !reason ? "The turn was stopped." : reason };
 }
