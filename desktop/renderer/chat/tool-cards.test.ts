@@ -89,6 +89,11 @@ describe("cards", () => {
     expect(card?.output).toHaveLength(8192);
   });
 
+  it("say at a glance what a call was for", () => {
+    const args = '{ "brief": "GOAL: Build the index\\nOf all notes.", "role": "implementer" }';
+    expect(cards(line("mcp__zova__dispatch started", { detail: { args } }))[0]?.summary).toBe("Build the index");
+  });
+
   it("bound what they show", () => {
     const fullText = Array.from({ length: 50 }, (_, at) => `line ${at}`).join("\n");
     const [card] = cards(line("line 0", { fullText }));

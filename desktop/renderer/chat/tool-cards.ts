@@ -1,4 +1,6 @@
+import { parseJson } from "@zova/client/parse-json";
 import type { ToolCallDetail } from "@zova/contracts/chat/stream-chunk";
+import { goalOf } from "@zova/contracts/jobs/goal-of";
 import type { TranscriptActivity } from "./chat-transcript.ts";
 import { clamp } from "./clamp.ts";
 import { type LifecycleLine, type LifecyclePhase, type NoticeLine, parseLine } from "./ledger-line.ts";
@@ -244,7 +246,7 @@ function capture(card: Draft, captured: ToolCallDetail | undefined): Draft {
     const cut = args.length > ARGS_LENGTH;
     card.args = cut ? `${args.slice(0, ARGS_LENGTH - 1)}…` : args;
     card.argsTruncated = cut || captured?.argsTruncated === true;
-    card.summary ??= clamp(args.replace(/\s+/g, " "), SUMMARY_LENGTH);
+    card.summary ??= summaryOf(args);
   }
   if (output && !card.output) {
     const cut = output.length > OUTPUT_LENGTH;
@@ -252,6 +254,13 @@ function capture(card: Draft, captured: ToolCallDetail | undefined): Draft {
     card.outputTruncated = cut || captured?.resultTruncated === true;
   }
   return card;
+}
+
+/** Of a call's JSON, its first text: that a worker was sent says less than what for. */
+function summaryOf(args: string): string {
+  const [, text] = /^\{\s*"\w+":\s*("(?:[^"\\]|\\.)*")/.exec(args) ?? [];
+  const first = text && parseJson(text);
+  return clamp((typeof first === "string" ? goalOf(first) : args).replace(/\s+/g, " "), SUMMARY_LENGTH);
 }
 
 const SAME = ["title", "tool", "status", "summary", "reason", "governance", "icon", "args", "output"] as const;
