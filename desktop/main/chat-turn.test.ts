@@ -104,7 +104,7 @@ describe.runIf(findChromium() && existsSync(program) && agentTool("claude"))("a 
     expect(await said()).toEqual([
       ...["[you] What is this?", "I look first.", "It is a **shop**."],
       ...["[you] Go for a walk", "[you] Turn left", "I turned left."],
-      ...["[you] Then test it", "All is tested.", "[you] Go on"],
+      ...["[you] Then test it", "All is tested.", "[you] Go on", "✗ The turn was stopped."],
     ]);
     const messages = () =>
       page.evaluate<string[]>('[...document.querySelectorAll(".chat-message")].map((one) => one.innerText)');

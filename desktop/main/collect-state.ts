@@ -23,7 +23,7 @@ export async function collectState(desktop: Desktop): Promise<DesktopState> {
     const answers = await currentAnswers(desktop);
     // A chat that was selected meanwhile is never replaced.
     if (desktop.selection.version === version) followChats(desktop, answers);
-    noteJobsInFlight(desktop, answers.rootJobs.filter(isInFlight).length);
+    noteJobsInFlight(desktop, answers);
     recordFirsts(desktop, answers);
     tellSystem(desktop, answers);
     return onlineState(desktop, answers);
@@ -38,13 +38,13 @@ function followChats(desktop: Desktop, { chats }: BrainAnswers): void {
   bindChat(desktop, isListed ? chatId : (chats[0]?.id ?? null));
 }
 
-function recordFirsts({ recordEvent, readiness }: Desktop, { chats, latestJobs, rootJobs }: BrainAnswers): void {
+function recordFirsts({ recordEvent, readiness }: Desktop, { chats, latestJobs }: BrainAnswers): void {
   const vendors = readiness.read().report?.vendors ?? [];
   if (vendors.some((vendor) => vendor.installed && vendor.authenticated)) {
     recordEvent({ name: "funnel.first_vendor_ready" });
   }
   if (chats.length > 0) recordEvent({ name: "funnel.first_chat" });
-  if (latestJobs.length + rootJobs.length > 0) recordEvent({ name: "funnel.first_dispatch" });
+  if (latestJobs.length > 0) recordEvent({ name: "funnel.first_dispatch" });
 }
 
 function tellSystem(desktop: Desktop, answers: BrainAnswers): void {
@@ -53,7 +53,7 @@ function tellSystem(desktop: Desktop, answers: BrainAnswers): void {
   desktop.attention({
     approvals,
     questions,
-    jobs: answers.rootJobs.map((job) => osAttentionJobOf(job, approvals, questions)),
+    jobs: answers.activeJobs.filter(isRoot).map((job) => osAttentionJobOf(job, approvals, questions)),
     workflowProposals: answers.workflowRuns.filter(isProposed).length,
     focusedChatId: focusedChatId(desktop),
     incompleteSources: answers.incompleteSources,
@@ -84,7 +84,7 @@ function onlineState(desktop: Desktop, answers: BrainAnswers): OnlineState {
     workflowProposals: workflowRuns.filter((run) => isProposed(run) && (!chatId || run.chatId === chatId)),
     loopRuns: answers.loopRuns,
     schedules: answers.schedules,
-    dispatchJobs: mergeJobs(answers.latestJobs, answers.chatJobs, answers.rootJobs),
+    dispatchJobs: mergeJobs(answers.latestJobs, answers.activeJobs),
     auditEvents: answers.auditEvents,
     activeReceipts: answers.activeReceipts,
     memoryDegraded: answers.failedMirrors.length > 0,
@@ -186,4 +186,4 @@ export function storedGitHubStatus(credential: GitHubCredential | undefined, now
 
 const isPending = ({ status }: { status: string }) => status === "pending";
 const isProposed = ({ status }: { status: string }) => status === "proposed";
-const isInFlight = ({ status }: { status: string }) => status === "queued" || status === "running";
+const isRoot = ({ parentJobId }: { parentJobId: string | null }) => parentJobId === null;

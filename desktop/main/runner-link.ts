@@ -7,6 +7,7 @@ import { createRunnerRuntimeSpawn } from "../lib/runtime-process-spawn.ts";
 import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
 import type { RunnerStatus } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
+import type { BrainAnswers } from "./current-answers.ts";
 
 /** A running runner stays as it is. */
 export async function startRunner(desktop: Desktop): Promise<void> {
@@ -29,10 +30,17 @@ export function restartRunnerForEnvPreference(desktop: Desktop, why: string): vo
   );
 }
 
-/** Each look at the brain counts the jobs in flight; the last one to end lets a waiting restart through. */
-export function noteJobsInFlight(desktop: Desktop, count: number): void {
-  desktop.jobsInFlight = count;
-  if (count > 0 || !desktop.runnerRestartPending) return;
+/**
+ * Each look at the brain counts the jobs in flight, also workers whose orchestrator's turn is over; the last one to end
+ * lets a waiting restart through.
+ */
+export function noteJobsInFlight(
+  desktop: Desktop,
+  { activeJobs, incompleteSources }: Pick<BrainAnswers, "activeJobs" | "incompleteSources">,
+): void {
+  if (incompleteSources.includes("jobs")) return;
+  desktop.jobsInFlight = activeJobs.length;
+  if (activeJobs.length > 0 || !desktop.runnerRestartPending) return;
   console.log("[runner] applying the deferred preference change now that no jobs are in flight.");
   void restartRunner(desktop);
 }
