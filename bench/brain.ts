@@ -9,10 +9,10 @@ import { openStore, type Store } from "@zova/backend/storage/store";
 import { appendChunks } from "@zova/backend/streams/streams";
 import { makeDataDir, startTestBrain } from "@zova/backend/testing/test-brain";
 import { readLockfile, ZovaApiClient } from "@zova/client";
+import { programs } from "@zova/client/testing/programs";
 import { GRAPH_MIRROR_FAILED_EVENT_KIND } from "@zova/contracts/events/lane-event";
 import { type Measure, median, millisecondsOf } from "./measure.ts";
 
-const entry = fileURLToPath(new URL("../../backend/dist/index.js", import.meta.url));
 const MEGABYTE = 1024 * 1024;
 const CHUNKS = 50_000;
 
@@ -56,7 +56,10 @@ async function run(size: Size) {
   const megabytes = Math.round(statSync(path).size / MEGABYTE);
 
   const start = performance.now();
-  const brain = spawn(process.execPath, [entry], { env: { ...process.env, ZOVA_DATA_DIR: dataDir }, stdio: "ignore" });
+  const brain = spawn(process.execPath, [programs.brain], {
+    env: { ...process.env, ZOVA_DATA_DIR: dataDir },
+    stdio: "ignore",
+  });
   const client = await ready(dataDir, brain);
   const readyMs = performance.now() - start;
   const idleMegabytes = residentMegabytes(brain);

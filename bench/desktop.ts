@@ -3,14 +3,13 @@ import { once } from "node:events";
 import { readdirSync, readFileSync } from "node:fs";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fileURLToPath } from "node:url";
+import { programs } from "@zova/client/testing/programs";
 import { tapChromium } from "@zova/shell/testing";
 import { type Measure, median } from "./measure.ts";
 import { FIRST_PAINT, startBareChromium } from "./start/bare-chromium.ts";
 
-const program = join(dirname(fileURLToPath(import.meta.url)), "../../desktop/dist/program/index.js");
 const ROUNDS = 5;
 /** Both tidy up for a while after their start. */
 const SETTLE_MS = 25_000;
@@ -77,7 +76,7 @@ async function idle(env: NodeJS.ProcessEnv, home: string): Promise<Measure[]> {
 }
 
 function startDesktop(env: NodeJS.ProcessEnv): ChildProcess {
-  return spawn(process.execPath, [program], { env, stdio: "ignore" });
+  return spawn(process.execPath, [programs.desktop], { env, stdio: "ignore" });
 }
 
 async function quit(desktop: ChildProcess): Promise<void> {

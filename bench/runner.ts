@@ -5,14 +5,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fileURLToPath } from "node:url";
 import { runnerEnvironment, writeRunnerSecretsFile } from "@zova/adapters/runner-env";
 import { makeDataDir } from "@zova/backend/testing/test-brain";
 import { readLockfile, ZovaApiClient } from "@zova/client";
+import { programs } from "@zova/client/testing/programs";
 import { type Measure, median, millisecondsOf } from "./measure.ts";
 
-const brainEntry = fileURLToPath(new URL("../../backend/dist/index.js", import.meta.url));
-const runnerEntry = fileURLToPath(new URL("../../desktop/dist/runner/runner-entry.js", import.meta.url));
 const AGENTS = 12;
 const LINES = 30_000;
 
@@ -39,12 +37,12 @@ export async function measure(): Promise<Measure[]> {
   const bin = mkdtempSync(join(tmpdir(), "zova-bench-"));
   writeFileSync(join(bin, "claude"), TOOL, { mode: 0o755 });
   const dataDir = await makeDataDir();
-  const brain = start(brainEntry, { ...process.env, ZOVA_DATA_DIR: dataDir });
+  const brain = start(programs.brain, { ...process.env, ZOVA_DATA_DIR: dataDir });
   const { operator, apiBase, agentToken } = await ready(dataDir, brain);
   const leaseToken = randomBytes(32).toString("hex");
   await operator.authorizeRunnerLease({ host: "bench", lease: leaseToken });
   const runner = start(
-    runnerEntry,
+    programs.runner,
     runnerEnvironment({
       apiBase,
       host: "bench",

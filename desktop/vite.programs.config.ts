@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { defineConfig, type EnvironmentOptions, type Plugin } from "vite";
+import { build, defineConfig, type EnvironmentOptions, type Plugin, type Rolldown } from "vite";
 
 const root = join(import.meta.dirname, "..");
 
@@ -53,16 +53,32 @@ function program(name: string, input: Record<string, string>): EnvironmentOption
 /** Who only asks the brain needs its routes. The checks of all answers would cost each process 60 MB. */
 function routesForClients(): Plugin {
   const client = join(root, "packages/client/src/api-client.ts");
-  const forTheBrain = new Set(["input", "answer", "access", "needs", "bodyLimit"]);
+  let routes: Promise<string> | undefined;
   return {
     name: "routes-for-clients",
     enforce: "pre",
+    // All clients get the same.
+    sharedDuringBuild: true,
     resolveId: (source, importer) => (source === "./operations.ts" && importer === client ? "\0routes" : undefined),
-    async load(id) {
+    load(id) {
       if (id !== "\0routes") return;
-      const { operations } = await import("@zova/client/operations");
-      const routes = JSON.stringify(operations, (name, value) => (forTheBrain.has(name) ? undefined : value));
-      return `export const operations = ${routes};`;
+      routes ??= readRoutes();
+      return routes;
     },
   };
+}
+
+/** Bundles the table to run it here, as Node can't read its TypeScript. */
+async function readRoutes(): Promise<string> {
+  const { output } = (await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: "warn",
+    ssr: { noExternal: true, resolve: { conditions: ["source"] } },
+    build: { ssr: join(root, "packages/client/src/operations.ts"), write: false },
+  })) as Rolldown.RolldownOutput;
+  const { operations } = await import(`data:text/javascript,${encodeURIComponent(output[0].code)}`);
+  const forTheBrain = new Set(["input", "answer", "access", "needs", "bodyLimit"]);
+  const routes = JSON.stringify(operations, (name, value) => (forTheBrain.has(name) ? undefined : value));
+  return `export const operations = ${routes};`;
 }

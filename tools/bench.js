@@ -1,11 +1,11 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
-import { ensureChromium, root, run, setUp } from "./setup.js";
+import { checkTypes, ensureChromium, root, setUp } from "./setup.js";
 
-setUp();
-ensureChromium();
-run("npx", ["tsc", "-b", "bench"], { failed: "The benchmarks have type errors." });
+await setUp();
+await ensureChromium();
+await checkTypes();
 
 const only = process.argv[2];
 const rooms = readdirSync(join(root, "bench"))

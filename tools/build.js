@@ -1,3 +1,4 @@
-import { setUp } from "./setup.js";
+import { checkTypes, setUp } from "./setup.js";
 
-setUp();
+await setUp();
+await checkTypes();

@@ -1,6 +1,7 @@
 // Brings a checkout to the point where it can run. Uses Node's own modules only: it runs before the install.
-import { spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -10,14 +11,22 @@ const modules = join(root, "node_modules");
 const installMark = join(modules, ".zova-install");
 const buildMark = join(modules, ".zova-build");
 const sourceDirs = ["contracts", "packages", "backend", "desktop"];
-const notSource = new Set(["node_modules", "dist"]);
+const notSource = /^(node_modules|dist|testing|page-tests)$|\.test\.tsx?$/;
 
-export function setUp() {
-  install();
-  build();
+/** The window's pages, the script before each page, and the programs. */
+const bundles = ["vite.config.ts", "vite.bridge.config.ts", "vite.programs.config.ts"];
+
+export async function setUp() {
+  await install();
+  await bundle();
 }
 
-function install() {
+/** Leaves compiled code beside the sources too, which tests and benchmarks start. */
+export async function checkTypes() {
+  await run("npx", ["tsc", "-b"], { failed: "ZOVA has type errors: they are listed above." });
+}
+
+async function install() {
   const wanted = createHash("sha1")
     .update(readFileSync(join(root, "package-lock.json")))
     .digest("hex");
@@ -25,7 +34,7 @@ function install() {
   console.log("Installing what ZOVA is built from. The first time takes a few minutes.");
   // Some libraries ask for a newer Node than they need: only errors are worth a newcomer's attention.
   const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--no-update-notifier"];
-  run("npm", [existsSync(modules) ? "install" : "ci", ...quiet], {
+  await run("npm", [existsSync(modules) ? "install" : "ci", ...quiet], {
     env: { ...process.env, ...nodeHeaders() },
     failed: "The install failed. If a compiler is missing, type: sudo apt-get install -y build-essential python3",
   });
@@ -38,26 +47,22 @@ function nodeHeaders() {
   return existsSync(join(home, "include/node/node_version.h")) ? { npm_config_nodedir: home } : {};
 }
 
-function build() {
+async function bundle() {
   const wanted = fingerprint();
   if (readOr(buildMark) === wanted) return;
   console.log("Building ZOVA.");
-  run("npx", ["tsc", "-b"], { failed: "ZOVA has type errors: mend them and start again." });
-  for (const config of ["vite.config.ts", "vite.bridge.config.ts", "vite.programs.config.ts"]) {
-    run("npx", ["vite", "build", "--config", config, "--logLevel", "warn"], {
-      cwd: join(root, "desktop"),
-      failed: "The programs and their pages could not be built.",
-    });
-  }
+  const vite = join(modules, ".bin/vite");
+  const options = { cwd: join(root, "desktop"), failed: "ZOVA could not be built: the reason is above." };
+  await Promise.all(bundles.map((config) => run(vite, ["build", "--config", config, "--logLevel", "warn"], options)));
   writeFileSync(buildMark, wanted);
 }
 
-/** Changes whenever a source file is added, removed or saved. */
+/** Changes whenever a source file is added, removed or saved; tests are none. */
 function fingerprint() {
   const hash = createHash("sha1");
   const walk = (dir) => {
     for (const entry of readdirSync(dir, { withFileTypes: true })) {
-      if (notSource.has(entry.name)) continue;
+      if (notSource.test(entry.name)) continue;
       const path = join(dir, entry.name);
       if (entry.isDirectory()) walk(path);
       else hash.update(`${path}\0${statSync(path).mtimeMs}\0`);
@@ -70,13 +75,13 @@ function fingerprint() {
 const chromiumNames = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
 
 /** ZOVA draws its windows with the machine's Chromium. */
-export function ensureChromium() {
+export async function ensureChromium() {
   if (process.env.ZOVA_CHROMIUM || chromiumNames.some(onPath)) return;
   const command = ["apt-get", "install", "-y", "chromium"];
   if (process.getuid?.() === 0 && onPath("apt-get")) {
     console.log("Installing Chromium, which draws ZOVA's windows.");
-    run("apt-get", ["update", "-qq"], { failed: "The package lists could not be read." });
-    run(command[0], ["install", "-y", "-qq", "chromium"], { failed: "Chromium could not be installed." });
+    await run("apt-get", ["update", "-qq"], { failed: "The package lists could not be read." });
+    await run(command[0], ["install", "-y", "-qq", "chromium"], { failed: "Chromium could not be installed." });
     return;
   }
   console.error(`ZOVA draws its windows with Chromium, which isn't on this machine. Type: sudo ${command.join(" ")}`);
@@ -95,8 +100,8 @@ function onPath(name) {
   });
 }
 
-export function run(command, args, { cwd = root, failed, env = process.env }) {
-  const { status } = spawnSync(command, args, { cwd, env, stdio: "inherit" });
+export async function run(command, args, { cwd = root, failed, env = process.env }) {
+  const [status] = await once(spawn(command, args, { cwd, env, stdio: "inherit" }), "exit");
   if (status === 0) return;
   console.error(failed);
   process.exit(status ?? 1);

@@ -5,11 +5,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { ensureChromium, root, setUp } from "./setup.js";
+import { checkTypes, ensureChromium, setUp } from "./setup.js";
 
-setUp();
-ensureChromium();
+await setUp();
+await ensureChromium();
+await checkTypes();
 const { readLockfile } = await import("../packages/client/dist/index.js");
+const { programs } = await import("../packages/client/dist/testing/programs.js");
 const { tapChromium } = await import("../packages/shell/dist/testing.js");
 
 const home = mkdtempSync(join(tmpdir(), "zova-show-"));
@@ -51,7 +53,7 @@ try {
 }
 
 async function start() {
-  desktop = spawn(process.execPath, [join(root, "desktop/dist/main/index.js")], { env: tap.env, stdio: "ignore" });
+  desktop = spawn(process.execPath, [programs.desktop], { env: tap.env, stdio: "ignore" });
   const page = await tap.window();
   await page.waitFor("window.zova", 15_000);
   return page;

@@ -1,6 +1,6 @@
 import { ensureChromium, setUp } from "./setup.js";
 
-setUp();
-ensureChromium();
+await setUp();
+await ensureChromium();
 // In this very process: a second Node would cost the window a tenth of a second.
 await import("../desktop/dist/program/index.js");

@@ -1,14 +1,15 @@
 import { readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { ensureChromium, run, setUp } from "./setup.js";
+import { checkTypes, ensureChromium, run, setUp } from "./setup.js";
 
-setUp();
-ensureChromium();
-run("npx", ["biome", "check"], { failed: "Lint or format: `npm run format` mends most of it." });
+await setUp();
+await ensureChromium();
+await checkTypes();
+await run("npx", ["biome", "check"], { failed: "Lint or format: `npm run format` mends most of it." });
 
 const report = join(tmpdir(), `zova-tests-${process.pid}.json`);
-run(
+await run(
   "npx",
   ["vitest", "run", "--reporter=default", "--reporter=json", `--outputFile=${report}`, ...process.argv.slice(2)],
   {

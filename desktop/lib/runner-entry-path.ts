@@ -12,7 +12,6 @@ export function resolveRunnerEntry(env: NodeJS.ProcessEnv, moduleDir: string): R
   const candidates: { path: string | undefined; kind: RunnerEntry["kind"] }[] = [
     { path: env.ZOVA_RUNNER_ENTRY?.trim(), kind: "desktop" },
     { path: join(moduleDir, "runner-entry.js"), kind: "desktop" },
-    { path: join(moduleDir, "..", "runner", "runner-entry.js"), kind: "desktop" },
     { path: env.ZOVA_CLI_ENTRY?.trim(), kind: "legacy-cli" },
   ];
   for (const { path, kind } of candidates) {

@@ -1,11 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { agentTool } from "@zova/adapters/testing/agent-tool";
 import { environmentFor } from "@zova/adapters/testing/environment-for";
 import { type ModelService, startModelService } from "@zova/adapters/testing/model-service";
+import { areBuilt, programs } from "@zova/client/testing/programs";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import { findChromium } from "@zova/shell";
@@ -13,11 +14,10 @@ import { type Driver, tapChromium } from "@zova/shell/testing";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { killProcessesIn } from "./testing/processes-in.ts";
 
-const program = join(import.meta.dirname, "../dist/main/index.js");
 /** For a busy machine; a quick one waits for none of it. */
 const PATIENCE_MS = 30_000;
 
-describe.runIf(findChromium() && existsSync(program) && agentTool("claude"))("a chat, as its users have it", () => {
+describe.runIf(findChromium() && areBuilt && agentTool("claude"))("a chat, as its users have it", () => {
   const home = mkdtempSync(join(tmpdir(), "zova-turn-"));
   const workspacePath = join(home, "project");
   let service: ModelService;
@@ -27,7 +27,7 @@ describe.runIf(findChromium() && existsSync(program) && agentTool("claude"))("a 
   let chat: Chat;
 
   async function start(): Promise<void> {
-    desktop = spawn(process.execPath, [program], { env: tap.env, stdio: "inherit" });
+    desktop = spawn(process.execPath, [programs.desktop], { env: tap.env, stdio: "inherit" });
     page = await tap.window();
     await page.waitFor("window.zova");
     const isLive = async () => expect(await page.evaluate("zova.getState()")).toMatchObject({ runnerLive: true });

@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { isProcessAlive, readLockfile } from "@zova/client";
 import { readSettingsFile } from "@zova/client/settings-file";
+import { areBuilt, programs } from "@zova/client/testing/programs";
 import type { Chat } from "@zova/contracts/chat/chat";
 import { findChromium } from "@zova/shell";
 import { type Driver, openTestShell, tapChromium } from "@zova/shell/testing";
@@ -14,10 +15,9 @@ import { startDesktop } from "./start-desktop.ts";
 import { killProcessesIn, processesIn } from "./testing/processes-in.ts";
 
 const built = join(import.meta.dirname, "../dist");
-const program = join(built, "main/index.js");
 const QUESTION = "zova-message-box";
 
-describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users start it", () => {
+describe.skipIf(!findChromium() || !areBuilt)("ZOVA as its users start it", () => {
   const home = mkdtempSync(join(tmpdir(), "zova-desktop-"));
   const dataDir = join(home, "data");
   const started: ChildProcess[] = [];
@@ -40,7 +40,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
   });
 
   function start() {
-    const child = spawn(process.execPath, [program], { env: tap.env, stdio: ["ignore", "pipe", "inherit"] });
+    const child = spawn(process.execPath, [programs.desktop], { env: tap.env, stdio: ["ignore", "pipe", "inherit"] });
     started.push(child);
     let output = "";
     child.stdout.setEncoding("utf8").on("data", (text) => {
@@ -96,6 +96,7 @@ describe.skipIf(!findChromium() || !existsSync(program))("ZOVA as its users star
       pageDir: join(built, "renderer"),
       bridgeSource: readFileSync(join(built, "bridge.js"), "utf8"),
     });
+    vi.stubEnv("ZOVA_BRAIN_ENTRY", programs.brain);
     const exit = vi.fn();
     const shell = Promise.resolve(tested.shell);
     const desktop = await startDesktop({ dataDir, appVersion: "0.1.0", shell, exit });

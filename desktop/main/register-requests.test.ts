@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ZovaApiClient } from "@zova/client/api-client";
 import { fetchWithLease } from "@zova/client/lease";
+import { areBuilt, programs } from "@zova/client/testing/programs";
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { RequestRegistry } from "@zova/shell/shell";
@@ -132,9 +133,7 @@ test.each<[RequestMethod, object, string]>([
   await expect(openDesk({} as ZovaApiClient).ask(method, sent)).rejects.toThrow(refusal);
 });
 
-const built = existsSync(join(import.meta.dirname, "../../backend/dist/runtime-entry.js"));
-
-describe.runIf(built)("with a brain", () => {
+describe.runIf(areBuilt)("with a brain", () => {
   const dataDir = realpathSync(mkdtempSync(join(tmpdir(), "zova-requests-")));
   const workspacePath = join(dataDir, "workspace");
   const brain = new BrainSupervisor({ dataDir, appVersion: "0.1.0", onChange() {}, onLog() {} });
@@ -146,6 +145,7 @@ describe.runIf(built)("with a brain", () => {
     mkdirSync(workspacePath);
     // Away from the usual port, which the brains of other tests count on.
     writeFileSync(join(dataDir, "brain.port"), String(20_000 + (process.pid % 10_000)));
+    vi.stubEnv("ZOVA_BRAIN_ENTRY", programs.brain);
     const coords = (await brain.start())!;
     base = coords.base;
     client = new ZovaApiClient(base, fetch, coords.token);

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { join } from "node:path";
 import { endLeftoverPtyChildren } from "@zova/adapters/pty-children";
 import { managedChildWillBeConfined } from "@zova/adapters/sandbox";
 import {
@@ -62,6 +63,8 @@ async function run(): Promise<void> {
     currentApiToken: () => coords.current().agentToken,
     leaseToken,
     confined: managedChildWillBeConfined(),
+    // Built beside this program.
+    agentTools: join(import.meta.dirname, "agent-tools.js"),
     output,
     ptySpawn: await loadRunnerPtySpawn((note) => output(`[runner] ${note}`)),
   });

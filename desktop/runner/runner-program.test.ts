@@ -1,16 +1,14 @@
-import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { readLockfile, ZovaApiClient } from "@zova/client";
+import { areBuilt, programs } from "@zova/client/testing/programs";
 import { startTimeOf } from "@zova/core/process-family";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BrainSupervisor } from "../lib/brain.ts";
 import { RunnerSupervisor } from "../lib/runner-supervisor.ts";
 
 // The built programs, killed in the middle of an agent's work.
-
-const entry = join(import.meta.dirname, "..", "dist", "runner", "runner-entry.js");
-const built = existsSync(entry) && existsSync(join(import.meta.dirname, "..", "..", "backend", "dist", "index.js"));
 
 let dataDir: string;
 let brain: BrainSupervisor;
@@ -19,7 +17,8 @@ let runner: RunnerSupervisor;
 beforeEach(async () => {
   dataDir = realpathSync(mkdtempSync(join(tmpdir(), "zova-programs-")));
   vi.stubEnv("ZOVA_FAKE_VENDOR", "1");
-  vi.stubEnv("ZOVA_RUNNER_ENTRY", entry);
+  vi.stubEnv("ZOVA_RUNNER_ENTRY", programs.runner);
+  vi.stubEnv("ZOVA_BRAIN_ENTRY", programs.brain);
   brain = new BrainSupervisor({ dataDir, appVersion: "0.1.0", onChange: () => {} });
   runner = new RunnerSupervisor({ host: "desktop-test", dataDir, timing: { restartBaseMs: 100 } });
   const coords = await brain.start();
@@ -63,7 +62,7 @@ async function endOf(jobId: string) {
   return vi.waitUntil(async () => ((await job())?.endedAt ? job() : undefined), { timeout: 20_000, interval: 100 });
 }
 
-test.runIf(built)("a killed runner's agent is ended, and its job isn't run again", async () => {
+test.runIf(areBuilt)("a killed runner's agent is ended, and its job isn't run again", async () => {
   const id = await begin("wait 60");
   const [agent] = Object.keys(JSON.parse(readFileSync(join(dataDir, "runner-children.json"), "utf8"))).map(Number);
   expect(startTimeOf(agent ?? 0)).toBeDefined();
@@ -74,7 +73,7 @@ test.runIf(built)("a killed runner's agent is ended, and its job isn't run again
   expect((await textOf(id)).match(/began/g)).toHaveLength(1);
 });
 
-test.runIf(built)("a killed brain comes back to an agent that worked on", async () => {
+test.runIf(areBuilt)("a killed brain comes back to an agent that worked on", async () => {
   const id = await begin("wait 3");
   process.kill(readLockfile(dataDir)?.pid ?? 0, "SIGKILL");
   expect(await endOf(id)).toMatchObject({ status: "done" });

@@ -3,7 +3,6 @@ import { once } from "node:events";
 import { existsSync, openSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import {
   BRAIN_EXIT_DATA_DIR_BUSY,
   commitRuntimeDetach,
@@ -12,13 +11,13 @@ import {
   requestRuntimeDetach,
   ZovaApiClient,
 } from "@zova/client";
+import { programs } from "@zova/client/testing/programs";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { makeDataDir } from "../testing/test-brain.ts";
 
 // The real program, killed and crowded as it happens on people's machines.
 
-const dist = fileURLToPath(new URL("../../dist", import.meta.url));
 let dataDir: string;
 let children: ChildProcess[];
 
@@ -33,7 +32,7 @@ afterEach(async () => {
 
 function start(): ChildProcess {
   const env = { ...process.env, ZOVA_DATA_DIR: dataDir };
-  const child = spawn(process.execPath, [join(dist, "index.js")], { env, stdio: "ignore" });
+  const child = spawn(process.execPath, [programs.brain], { env, stdio: "ignore" });
   children.push(child);
   return child;
 }
@@ -161,7 +160,7 @@ it("goes with the desktop that started it, unless it was handed over", async () 
   const path = join(dataDir, "brain.log");
   writeFileSync(path, "an older line\n");
   const startSupervised = () => {
-    const child = spawn(process.execPath, [join(dist, "runtime-entry.js")], {
+    const child = spawn(process.execPath, [programs.brainRuntime], {
       env: { ...process.env, ZOVA_DATA_DIR: dataDir },
       stdio: ["ignore", "ignore", "ignore", openSync(path, "r+"), "ipc"],
     });

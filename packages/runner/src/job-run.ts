@@ -12,6 +12,8 @@ export interface JobHost {
   client: ZovaApiClient;
   apiBase: string;
   dataDir: string;
+  /** The program that gives an agent ZOVA's own tools. */
+  agentTools: string;
   /** The runner's; an agent gets only what it needs of it. */
   env: NodeJS.ProcessEnv;
   refreshCodeGraph: ((workspacePath: string) => Promise<void>) | undefined;

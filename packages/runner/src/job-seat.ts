@@ -1,14 +1,10 @@
-import { existsSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { JobAssignment } from "@zova/contracts/jobs/job-assignment";
 import type { JobSeat } from "@zova/contracts/jobs/job-seat";
 import { MCP_SERVER_NAME } from "@zova/contracts/tools/mcp-name";
 import type { McpServerEntry } from "@zova/contracts/vendors/lane-profile";
 import type { JobHost } from "./job-run.ts";
-
-/** The tools' program: beside the bundled runner, else where its package was built. */
-const bundled = join(import.meta.dirname, "agent-tools.js");
-const program = existsSync(bundled) ? bundled : join(import.meta.dirname, "../../mcp/dist/index.js");
 
 /**
  * ZOVA's own tools for one agent. Its token stands in a private file that ends with the job, so that neither the
@@ -21,7 +17,7 @@ export function seatAgent({ job, token }: JobAssignment, runDir: string, host: J
   return {
     name: MCP_SERVER_NAME,
     command: process.execPath,
-    args: [program],
+    args: [host.agentTools],
     env: {
       ZOVA_MCP_MODE: job.capabilityMode ?? "worker",
       ZOVA_MCP_SEAT: path,

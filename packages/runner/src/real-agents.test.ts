@@ -4,12 +4,13 @@ import { join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
 import type { ModelTurn } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing/test-brain";
+import { areBuilt } from "@zova/client/testing/programs";
 import type { DispatchInput } from "@zova/contracts/jobs/dispatch-input";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { type LaneProfile, laneProfileSchema } from "@zova/contracts/vendors/lane-profile";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
-import { hasOwnTools, startRealCrew } from "./testing/start-real-crew.ts";
+import { startRealCrew } from "./testing/start-real-crew.ts";
 
 // The vendors' own tools at work, with a scripted stand-in for their model services.
 
@@ -179,7 +180,7 @@ describe.runIf(agentTool("claude"))("an agent", { concurrent: true, timeout: 60_
     expect(JSON.stringify([chunks, await operator.readJobTerminal(id)])).not.toMatch(/[0-9a-f]{64}/);
   });
 
-  test.runIf(hasOwnTools)("that waited for its worker isn't told of its end again", async (context) => {
+  test.runIf(areBuilt)("that waited for its worker isn't told of its end again", async (context) => {
     const { expect } = context;
     const script: ModelTurn[] = [
       { mcp: "zova/dispatch", input: { brief: "GOAL: count the files", vendor: "fake" } },

@@ -5,10 +5,11 @@ import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
 import type { ModelTurn } from "@zova/adapters/testing/model-service";
 import { startTestBrain } from "@zova/backend/testing/test-brain";
 import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
+import { areBuilt } from "@zova/client/testing/programs";
 import type { VendorId } from "@zova/contracts/vendors/vendor-id";
 import { runChatTurn } from "@zova/orchestrator/run-chat-turn";
 import { afterAll, beforeAll, describe, type TestContext, test, vi } from "vitest";
-import { hasOwnTools, startRealCrew } from "./testing/start-real-crew.ts";
+import { startRealCrew } from "./testing/start-real-crew.ts";
 
 // Whole turns of a chat: the operator's line, the vendor's own tool with ZOVA's tools, its workers and the answer.
 
@@ -71,7 +72,7 @@ async function begin({ onTestFinished }: TestContext, [vendor, tool]: (typeof ve
 }
 
 for (const one of vendors) {
-  describe.runIf(agentTool(one[1]) && hasOwnTools)(one[0], { concurrent: true, timeout: 60_000 }, () => {
+  describe.runIf(agentTool(one[1]) && areBuilt)(one[0], { concurrent: true, timeout: 60_000 }, () => {
     test("a worker outlives the turn: the chat hears of its end once, and gets the answer", async (context) => {
       const { expect } = context;
       const { service, say, hear, read } = await begin(context, one, [
@@ -140,7 +141,7 @@ for (const one of vendors) {
   });
 }
 
-describe.runIf(agentTool("claude") && hasOwnTools)("a worker's change", { timeout: 60_000 }, () => {
+describe.runIf(agentTool("claude") && areBuilt)("a worker's change", { timeout: 60_000 }, () => {
   test("lies in its task's own copy, where the orchestrator reads it", async (context) => {
     const { expect } = context;
     const { service, operator, say, read } = await begin(context, ["claude-code", "claude"], [{ text: "Done." }]);

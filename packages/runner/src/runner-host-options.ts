@@ -13,6 +13,8 @@ export interface RunnerHostOptions {
   leaseToken: string;
   /** Whether each agent gets a sandbox of its own. */
   confined: boolean;
+  /** The program that gives an agent ZOVA's own tools. */
+  agentTools: string;
   output: (line: string) => void;
   /** Holds the jobs at work, by their id. */
   running?: Map<string, RunningJob>;

@@ -25,7 +25,7 @@ export async function runRunnerHost(options: RunnerHostOptions): Promise<void> {
 }
 
 export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal): Promise<void> {
-  const { client, apiBase, leaseToken, apiToken, currentApiToken, output, refreshCodeGraph } = options;
+  const { client, apiBase, leaseToken, apiToken, currentApiToken, agentTools, output, refreshCodeGraph } = options;
   const { env = process.env, running = new Map<string, RunningJob>() } = options;
   const givenUp = new AbortController();
   const host: JobHost = {
@@ -33,6 +33,7 @@ export async function runJobs(options: RunnerHostOptions, stopped: AbortSignal):
     apiBase,
     env,
     dataDir: defaultDataDir(env),
+    agentTools,
     refreshCodeGraph,
     secrets: () => [leaseToken, apiToken, currentApiToken()].filter((secret) => secret !== undefined),
     output,

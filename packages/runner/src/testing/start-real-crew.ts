@@ -1,14 +1,11 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { type AgentTool, agentTool } from "@zova/adapters/testing/agent-tool";
 import { environmentFor } from "@zova/adapters/testing/environment-for";
 import { type ModelTurn, startModelService } from "@zova/adapters/testing/model-service";
 import { type RunningBrain, startTestRunner } from "./test-runner.ts";
-
-/** Agents get ZOVA's own tools only from a built program. */
-export const hasOwnTools = existsSync(join(import.meta.dirname, "../../../mcp/dist/index.js"));
 
 /** A runner whose agents are a vendor's real tool, which speaks to a scripted model. The workspace becomes a repository. */
 export async function startRealCrew(

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { lockfileTokenRebase, ZovaApiClient } from "@zova/client";
 import { fetchWithLease } from "@zova/client/lease";
+import { programs } from "@zova/client/testing/programs";
 import { untilAnswered } from "@zova/client/until-answered";
 import { runJobs } from "../runner-host.ts";
 
@@ -41,6 +42,7 @@ export async function startTestRunner(
       currentApiToken: () => agentToken,
       leaseToken: lease,
       confined: false,
+      agentTools: programs.agentTools,
       output: (line) => log.push(line),
       env,
     },
