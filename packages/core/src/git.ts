@@ -13,18 +13,62 @@ export interface GitOutput {
   totalBytes: number;
 }
 
-/** What the repository's own configuration could start: its hooks, and a program that watches its files. */
-const NO_PROGRAMS = ["-c", "core.hooksPath=/dev/null", "-c", "core.fsmonitor=false"];
+// A repository may come from anywhere, and an agent can write its configuration: nothing that it names may run.
 
-/** Runs git in a folder. Rejects with git's own words. */
-export function git(
+/** Its hooks, and a program that watches its files. */
+const NO_PROGRAMS = ["-c", "core.hooksPath=/dev/null", "-c", "core.fsmonitor=false", "-c", "diff.submodule=short"];
+/** What is missing would be fetched, by a program of the repository's choice. */
+const NO_FETCH = { GIT_ALLOW_PROTOCOL: "", GIT_NO_LAZY_FETCH: "1" };
+/** Commands that send files through the repository's filters, with what keeps them out of its submodules. */
+const FILTERING: Readonly<Record<string, readonly string[]>> = {
+  // Has no such option: whoever adds names the submodules to leave out.
+  add: [],
+  diff: ["--ignore-submodules=dirty"],
+  reset: ["--no-recurse-submodules"],
+  status: ["--ignore-submodules=dirty"],
+};
+
+/** Runs git in a folder, and with it only programs that the operator set up for all repositories. Rejects with git's own words. */
+export async function git(
+  cwd: string,
+  [command, ...args]: readonly [string, ...string[]],
+  options: GitOptions = {},
+): Promise<GitOutput> {
+  const outside = FILTERING[command];
+  if (!outside) return run(cwd, [command, ...args], options);
+  const env = { ...(await withoutOwnFilters(cwd)), ...options.env };
+  return run(cwd, [command, ...outside, ...args], { ...options, env });
+}
+
+/** Sets the repository's own filters back to what the operator's configuration says of them, if anything. */
+async function withoutOwnFilters(cwd: string): Promise<Record<string, string>> {
+  const { text } = await run(cwd, ["config", "--null", "--show-scope", "--get-regexp", "^filter\\."]).catch(() => ({
+    text: "",
+  }));
+  const operators = new Map<string, string>();
+  const own = new Set<string>();
+  const parts = text.split("\0");
+  for (let index = 0; index + 1 < parts.length; index += 2) {
+    const [scope, setting = ""] = parts.slice(index, index + 2);
+    const [name = "", ...value] = setting.split("\n");
+    if (scope === "local" || scope === "worktree") own.add(name);
+    else operators.set(name, value.join("\n"));
+  }
+  const settings = [...own].flatMap((name, index) => [
+    [`GIT_CONFIG_KEY_${index}`, name],
+    [`GIT_CONFIG_VALUE_${index}`, operators.get(name) ?? ""],
+  ]);
+  return { GIT_CONFIG_COUNT: String(own.size), ...Object.fromEntries(settings) };
+}
+
+function run(
   cwd: string,
   args: readonly string[],
   { timeoutMs = 60_000, maxBytes = 64 * 1024 * 1024, env = {} }: GitOptions = {},
 ): Promise<GitOutput> {
   const child = spawn("git", ["-c", "core.quotePath=false", ...NO_PROGRAMS, ...args], {
     cwd,
-    env: { ...outsideEnvironment(), GIT_TERMINAL_PROMPT: "0", LC_ALL: "C", ...env },
+    env: { ...outsideEnvironment(), ...NO_FETCH, GIT_TERMINAL_PROMPT: "0", LC_ALL: "C", ...env },
     stdio: ["ignore", "pipe", "pipe"],
     timeout: timeoutMs,
     killSignal: "SIGKILL",

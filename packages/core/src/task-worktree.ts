@@ -30,7 +30,13 @@ export async function addTaskWorktree(repoRoot: string, taskId: string, base = "
     ? { text: branch }
     : await git(repoRoot, ["rev-parse", "--verify", "--end-of-options", `${base}^{commit}`]);
   const start = hasBranch ? [path, branch] : ["-b", branch, path, text.trim()];
-  await git(repoRoot, ["worktree", "add", "--quiet", ...start], { timeoutMs: 10 * 60_000 });
+  await git(repoRoot, ["worktree", "add", "--quiet", "--no-checkout", ...start]);
+  try {
+    await git(path, ["reset", "--quiet", "--hard"], { timeoutMs: 10 * 60_000 });
+  } catch (error) {
+    await removeTaskWorktree(repoRoot, taskId);
+    throw error;
+  }
   return path;
 }
 

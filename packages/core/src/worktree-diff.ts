@@ -58,11 +58,18 @@ async function diff(path: string, options: string[], baseRef?: string, maxBytes?
     const env = { GIT_INDEX_FILE: join(scratch, "index") };
     const index = (await git(path, ["rev-parse", "--git-path", "index"])).text.trimEnd();
     await copyFile(resolve(path, index), env.GIT_INDEX_FILE).catch(() => {});
-    await git(path, ["add", "--intent-to-add", "--", ":/"], { env });
+    await git(path, ["add", "--intent-to-add", "--", ":/", ...(await withoutSubmodules(path))], { env });
     return await git(path, ["diff", "--no-ext-diff", "--no-textconv", ...options, base, "--"], { env, maxBytes });
   } finally {
     await rm(scratch, { recursive: true, force: true });
   }
+}
+
+/** Git would look for changes within them, in the way that their own configuration says. */
+async function withoutSubmodules(path: string): Promise<string[]> {
+  const { text } = await git(path, ["ls-files", "--stage", "--full-name", "-z", "--", ":/"]);
+  const submodules = text.split("\0").filter((entry) => entry.startsWith("160000 "));
+  return submodules.map((entry) => `:(top,exclude,literal)${entry.slice(entry.indexOf("\t") + 1)}`);
 }
 
 async function baseOf(path: string, baseRef: string | undefined): Promise<string> {

@@ -67,3 +67,34 @@ test("a task gets a folder and a branch of its own, and keeps the branch", async
   expect(existsSync(join(repository, "hook-ran"))).toBe(false);
   await expect(addTaskWorktree(repository, "../x")).rejects.toThrow("no readable id");
 });
+
+test("nothing runs that a repository or a submodule names", async () => {
+  const submodule = join(repository, "submodule");
+  mkdirSync(submodule);
+  await git(submodule, ["init", "-q", "-b", "main"]);
+  const head = await commit(submodule, { a: "1\n" });
+  await commit(repository, { a: "1\n", b: "1\n", ".gitattributes": "* filter=own=1\n" });
+  const ran = join(repository, "..", "ran");
+  const program = `touch "${ran}"; cat`;
+  for (const folder of [repository, submodule]) {
+    writeFileSync(join(folder, ".git", "info", "attributes"), "* filter=own=1\n");
+    for (const command of ["clean", "smudge"]) await git(folder, ["config", `filter.own=1.${command}`, program]);
+    writeFileSync(join(folder, "a"), "2\n");
+  }
+  expect((await git(repository, ["ls-files", "--stage", "submodule"])).text).toContain(head);
+
+  expect(await worktreeChangedFiles(repository)).toEqual(["a"]);
+  await git(repository, ["status", "--porcelain"]);
+  await addTaskWorktree(repository, "task-1");
+  expect(existsSync(ran)).toBe(false);
+
+  // A file that is missing would be fetched, by a program of the repository's choice.
+  const blob = (await git(repository, ["rev-parse", "HEAD:b"])).text.trim();
+  rmSync(join(repository, ".git", "objects", blob.slice(0, 2), blob.slice(2)), { force: true });
+  writeFileSync(join(repository, "b"), "3\n");
+  const remote = { url: repository, promisor: "true", uploadpack: program };
+  for (const [name, value] of Object.entries(remote)) await git(repository, ["config", `remote.origin.${name}`, value]);
+  await git(repository, ["config", "extensions.partialClone", "origin"]);
+  await expect(worktreeDiff(repository, { maxBytes: 1 })).rejects.toThrow("git diff failed");
+  expect(existsSync(ran)).toBe(false);
+});
