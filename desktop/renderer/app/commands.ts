@@ -21,7 +21,7 @@ export function paletteCommands(app: App, theme: DeskThemeState): PaletteCommand
   return [
     ...approvalCommands(app, desktop?.online ? decisionsOfChat(desktop, state.chatId).approvals : []),
     { id: "newchat", label: "New chat", run: () => void startChat(app) },
-    ...railPaletteCommands((target) => navigate(app, target), { hasChat: chat !== null, graphReady: false }),
+    ...railPaletteCommands((target) => navigate(app, target), chat !== null),
     {
       id: "cancelchat",
       label: "Stop this chat's tasks",

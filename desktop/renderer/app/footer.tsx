@@ -12,13 +12,11 @@ export function Footer({ desktop }: { desktop: DesktopState }) {
   const app = useApp();
   const folded = useAppState((state) => state.foldedNoticeIds);
   const notices = useMemo(() => runtimeNotices(desktop).filter(({ id }) => folded.includes(id)), [desktop, folded]);
-  const openControl = () => navigate(app, "control");
   return (
     <StatusBar
       state={desktop}
       collapsedNotices={notices}
-      onOpenControl={openControl}
-      onOpenGates={openControl}
+      onOpenControl={() => navigate(app, "control")}
       onOpenSettings={() => openSettings(app, { kind: "open-status" })}
       onNoticeAction={(action) => openSettings(app, action)}
       onRestoreNotice={(id) => foldNotice(app, id, false)}

@@ -1,4 +1,4 @@
-import type { NavTarget } from "../controls/nav-icon.tsx";
+import type { NavTarget } from "../navigation/rail-destinations.ts";
 import { writeStored } from "../storage.ts";
 import { workspaceTabTargetForJob } from "../workspace/subagent-tabs.ts";
 import { type PanelKind, SIDEBAR_KEY } from "./app-state.ts";

@@ -23,7 +23,7 @@ interface ScreenProps {
   state: DesktopState;
 }
 
-const SCREENS: Partial<Record<PanelKind, ComponentType<ScreenProps>>> = {
+const SCREENS: Record<PanelKind, ComponentType<ScreenProps>> = {
   control: ControlScreen,
   crew: CrewScreen,
   settings: SettingsScreen,
@@ -34,7 +34,7 @@ const SCREENS: Partial<Record<PanelKind, ComponentType<ScreenProps>>> = {
 export function PanelScreen({ kind }: { kind: PanelKind }) {
   const state = useAppState(({ desktop }) => desktop);
   const Screen = SCREENS[kind];
-  return state && Screen && <Screen state={state} />;
+  return state && <Screen state={state} />;
 }
 
 function ControlScreen({ state }: ScreenProps) {

@@ -99,27 +99,6 @@ export const IconCrew = icon(
     <path d="M17.9 14.4c2.1.3 3.2 1.8 3.4 4" />
   </>,
 );
-export const IconTopology = icon(
-  <>
-    <circle cx="12" cy="12.4" r="2.6" />
-    <circle cx="12" cy="4.6" r="1.9" />
-    <circle cx="19" cy="18" r="1.9" />
-    <circle cx="5" cy="18" r="1.9" />
-    <path d="M12 6.5v3.3M14.2 13.9l3.2 2.7M9.8 13.9l-3.2 2.7" />
-  </>,
-);
-export const IconMemory = icon(
-  <>
-    <rect x="5" y="3.5" width="14" height="17" rx="2" />
-    <path d="M8.5 8.5h7M8.5 12h7M8.5 15.5h4" />
-  </>,
-);
-export const IconEvidence = icon(
-  <>
-    <path d="M13.5 3.5H7a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2h10a2 2 0 0 0 2-2V9l-5.5-5.5Z" />
-    <path d="M13.5 3.5V9H19M8.5 13h7M8.5 16.5h5" />
-  </>,
-);
 export const IconControl = icon(
   <>
     <rect x="3.5" y="4.5" width="17" height="15" rx="2" />
@@ -127,40 +106,12 @@ export const IconControl = icon(
   </>,
 );
 export const IconTimeline = icon(<path d="M4 7h16M4 12h16M4 17h9" />);
-export const IconGraph = icon(
-  <>
-    <circle cx="5.5" cy="7" r="2" />
-    <circle cx="14" cy="5" r="2" />
-    <circle cx="10" cy="13" r="2" />
-    <circle cx="18.5" cy="18.5" r="2" />
-    <path d="m7 8.5 1.7 2.9M13.2 6.9l-2.3 4.2M11.8 14.1l5 3.3" />
-  </>,
-);
-export const IconContextGraph = icon(
-  <>
-    <circle cx="12" cy="12" r="2.6" />
-    <circle cx="5" cy="5.5" r="1.7" />
-    <circle cx="19" cy="5.5" r="1.7" />
-    <circle cx="5" cy="18.5" r="1.7" />
-    <circle cx="19" cy="18.5" r="1.7" />
-    <path d="m6.3 6.7 3.8 3.5M17.7 6.7l-3.8 3.5M6.3 17.3l3.8-3.5M17.7 17.3l-3.8-3.5" />
-  </>,
-);
 export const IconSettings = icon(
   <>
     <circle cx="12" cy="12" r="3" />
     <path d="m10.3 3.5-.5 2.3-1.6.9-2.2-.8-1.7 3 1.7 1.6v1.9L4.3 14l1.7 3 2.2-.8 1.6.9.5 2.4h3.4l.5-2.4 1.6-.9 2.2.8 1.7-3-1.7-1.6v-1.9l1.7-1.6-1.7-3-2.2.8-1.6-.9-.5-2.3h-3.4Z" />
   </>,
 );
-export const IconGovernance = icon(
-  <>
-    <path d="M19 10.5V5.5a2 2 0 0 0-2-2H7a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2h4" />
-    <path d="M8.5 8h7M8.5 12h4" />
-    <path d="m14 17.5 2.2 2.2 4.3-4.7" />
-  </>,
-);
-export const IconObservability = icon(<path d="M4 4v14.5a1.5 1.5 0 0 0 1.5 1.5H20M8.5 16v-3M12.7 16V8.5M17 16v-5.5" />);
-
 export const IconPlus = icon(<path d="M12 5v14M5 12h14" />);
 export const IconClose = icon(<path d="m6.5 6.5 11 11M17.5 6.5l-11 11" />);
 export const IconSearch = icon(

@@ -4,7 +4,6 @@ import { cn } from "../controls/cn.ts";
 import { countOf } from "../count-of.ts";
 import { waitingDecisions } from "../decisions/waiting-decisions.ts";
 import { isActiveJob } from "../jobs/job-status.ts";
-import { isBuilt } from "../navigation/rail-destinations.ts";
 import type { RuntimeNotice, RuntimeNoticeAction } from "../notices/runtime-notice.ts";
 import { buildLaneStatuses } from "../vendors/lane-status.ts";
 import { SessionStatusPill } from "./session-status-pill.tsx";
@@ -16,17 +15,15 @@ export interface StatusBarProps {
   /** Notices that the operator folded away. */
   collapsedNotices: readonly RuntimeNotice[];
   onOpenControl: () => void;
-  onOpenGates: () => void;
   onOpenSettings: () => void;
   onNoticeAction: (action: RuntimeNoticeAction) => void;
   onRestoreNotice: (noticeId: string) => void;
 }
 
 /** The window's footer: health, waiting decisions, and the standing consent. */
-export function StatusBar({ state, onOpenControl, onOpenGates, ...pill }: StatusBarProps) {
+export function StatusBar({ state, onOpenControl, ...pill }: StatusBarProps) {
   const waiting = state ? countWaiting(state) : 0;
   const decisions = `${countOf(waiting, "decision")} waiting`;
-  const place = isBuilt("control") ? "Control" : "Settings";
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: as the page's own footer it is a landmark.
     <footer className="status-bar" aria-label="Workspace status">
@@ -38,19 +35,19 @@ export function StatusBar({ state, onOpenControl, onOpenGates, ...pill }: Status
         facts={statusFacts(state)}
       />
       {waiting > 0 && (
-        <button type="button" className="status-bar-decisions" onClick={onOpenGates}>
+        <button type="button" className="status-bar-decisions" onClick={onOpenControl}>
           {decisions}
         </button>
       )}
       <button
         type="button"
         className={cn("consent-fact", state?.consentAll?.enabled && "armed")}
-        title={`Open ${place} to change standing consent`}
+        title="Open Control to change standing consent"
         onClick={onOpenControl}
       >
         <span className="consent-fact-dot" aria-hidden="true" />
         <span>{consentText(state?.consentAll ?? null)}</span>
-        <span>{place} ›</span>
+        <span>Control ›</span>
       </button>
     </footer>
   );

@@ -1,15 +1,13 @@
 import { useId } from "react";
 import { cn } from "../controls/cn.ts";
-import { NavIcon, type NavTarget } from "../controls/nav-icon.tsx";
 import { Tooltip } from "../controls/tooltip.tsx";
 import { countOf } from "../count-of.ts";
-import { RAIL_GROUPS, type RailDestination, railDestinations } from "./rail-destinations.ts";
+import { type NavTarget, RAIL_DESTINATIONS, RAIL_GROUPS } from "./rail-destinations.ts";
 import "./icon-rail.css";
 
 export interface IconRailProps {
   active: NavTarget;
   pendingDecisions: number;
-  needsYouCount?: number;
   crewActive: boolean;
   fleet: readonly { vendor: string; count: number; ready: boolean }[];
   onNavigate: (target: NavTarget) => void;
@@ -17,30 +15,24 @@ export interface IconRailProps {
 
 /** The window's places, as a row of icons, or a column where the sidebar is that narrow. */
 export function IconRail(props: IconRailProps) {
-  const destinations = railDestinations();
   return (
     <nav className="icon-rail" aria-label="Workspace navigation">
-      {RAIL_GROUPS.map((group) => {
-        const members = destinations.filter((destination) => destination.group === group);
-        if (members.length === 0) return null;
-        return (
-          // biome-ignore lint/a11y/useSemanticElements: a fieldset is for form controls.
-          <div key={group} role="group" aria-label={group} className="icon-rail-group" data-group={group}>
-            {members.map((destination) => (
-              <RailButton key={destination.target} destination={destination} {...props} />
-            ))}
-          </div>
-        );
-      })}
+      {RAIL_GROUPS.map((group) => (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset is for form controls.
+        <div key={group} role="group" aria-label={group} className="icon-rail-group" data-group={group}>
+          {RAIL_DESTINATIONS.filter((destination) => destination.group === group).map((destination) => (
+            <RailButton key={destination.target} destination={destination} {...props} />
+          ))}
+        </div>
+      ))}
     </nav>
   );
 }
 
-function RailButton({ destination, ...props }: IconRailProps & { destination: RailDestination }) {
-  const { target, label } = destination;
+function RailButton({ destination, ...props }: IconRailProps & { destination: (typeof RAIL_DESTINATIONS)[number] }) {
+  const { target, label, Icon } = destination;
   const descriptionId = useId();
   const decisions = target === "control" ? props.pendingDecisions : 0;
-  const needsYou = target === "attention" ? (props.needsYouCount ?? 0) : 0;
   const running = target === "crew" && props.crewActive;
   const description = [
     decisions > 0 && `${decisions} pending decisions`,
@@ -60,25 +52,20 @@ function RailButton({ destination, ...props }: IconRailProps & { destination: Ra
         aria-describedby={description ? descriptionId : undefined}
         onClick={() => props.onNavigate(target)}
       >
-        <NavIcon target={target} size={17} />
+        <Icon size={17} />
         {description && (
           <span id={descriptionId} className="visually-hidden">
             {description}
           </span>
         )}
-        {decisions > 0 && <Count value={decisions} label={`${decisions} pending`} />}
-        {needsYou > 0 && <Count value={needsYou} label={`${needsYou} need${needsYou === 1 ? "s" : ""} you`} />}
+        {decisions > 0 && (
+          <span className="icon-rail-count" role="img" aria-label={`${decisions} pending`}>
+            {decisions}
+          </span>
+        )}
         {running && <span className="icon-rail-dot" aria-hidden="true" />}
       </button>
     </Tooltip>
-  );
-}
-
-function Count({ value, label }: { value: number; label: string }) {
-  return (
-    <span className="icon-rail-count" role="img" aria-label={label}>
-      {value}
-    </span>
   );
 }
 

@@ -51,7 +51,7 @@ describe("the palette", () => {
   });
 
   it("opens the rail's places", () => {
-    const places = railPaletteCommands(run, { hasChat: false, graphReady: false });
+    const places = railPaletteCommands(run, false);
     expect(places.at(-1)).toMatchObject({ id: "settings", label: "Open settings", hint: "Settings", disabled: false });
   });
 });

@@ -1,43 +1,36 @@
-import type { NavTarget } from "../controls/nav-icon.tsx";
+import type { ComponentType } from "react";
+import {
+  IconControl,
+  IconCrew,
+  IconMission,
+  IconSettings,
+  IconTimeline,
+  type StrokeIconProps,
+} from "../controls/icons.tsx";
 
-export interface RailDestination {
-  target: NavTarget;
+export const RAIL_GROUPS = ["Work", "Crew", "Ops", "Settings"] as const;
+
+interface RailDestination {
+  target: string;
   label: string;
-  group: RailGroup;
+  group: (typeof RAIL_GROUPS)[number];
+  Icon: ComponentType<StrokeIconProps>;
+  needsChat?: true;
 }
 
-export const RAIL_GROUPS = ["Work", "Crew", "Knowledge", "Ops", "Settings"] as const;
-export type RailGroup = (typeof RAIL_GROUPS)[number];
+/** The places that the rail, the palette and the tabs lead to. Each but the mission has its screen in `app/panel-screens.tsx`. */
+const DESTINATIONS = [
+  { target: "mission", label: "Mission", group: "Work", Icon: IconMission },
+  { target: "control", label: "Control", group: "Work", Icon: IconControl },
+  { target: "crew", label: "Crew", group: "Crew", Icon: IconCrew },
+  { target: "timeline", label: "Timeline", group: "Ops", Icon: IconTimeline, needsChat: true },
+  { target: "settings", label: "Settings", group: "Settings", Icon: IconSettings },
+] as const satisfies readonly RailDestination[];
 
-const DESTINATIONS: readonly RailDestination[] = [
-  { target: "mission", label: "Mission", group: "Work" },
-  { target: "attention", label: "Attention", group: "Work" },
-  { target: "issues", label: "Issues", group: "Work" },
-  { target: "control", label: "Control", group: "Work" },
-  { target: "crew", label: "Crew", group: "Crew" },
-  { target: "topology", label: "Topology", group: "Crew" },
-  { target: "memory", label: "Memory", group: "Knowledge" },
-  { target: "graph", label: "Graph", group: "Knowledge" },
-  { target: "coordination", label: "Context", group: "Knowledge" },
-  { target: "evidence", label: "Evidence", group: "Knowledge" },
-  { target: "governance", label: "Governance", group: "Ops" },
-  { target: "observability", label: "Observability", group: "Ops" },
-  { target: "cost", label: "Cost", group: "Ops" },
-  { target: "timeline", label: "Timeline", group: "Ops" },
-  { target: "settings", label: "Settings", group: "Settings" },
-];
+export type NavTarget = (typeof DESTINATIONS)[number]["target"];
 
-/** The places that have a view: add a target here together with its panel. */
-const BUILT: ReadonlySet<NavTarget> = new Set(["mission", "control", "crew", "timeline", "settings"]);
-
-export function isBuilt(target: NavTarget): boolean {
-  return BUILT.has(target);
-}
-
-export function railDestinations(): RailDestination[] {
-  return DESTINATIONS.filter(({ target }) => isBuilt(target));
-}
+export const RAIL_DESTINATIONS: readonly (RailDestination & { target: NavTarget })[] = DESTINATIONS;
 
 export function destinationLabel(target: NavTarget): string {
-  return DESTINATIONS.find((destination) => destination.target === target)?.label ?? target;
+  return RAIL_DESTINATIONS.find((destination) => destination.target === target)!.label;
 }

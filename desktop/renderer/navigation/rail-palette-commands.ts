@@ -1,27 +1,13 @@
-import type { NavTarget } from "../controls/nav-icon.tsx";
 import type { PaletteCommand } from "./command-palette.tsx";
-import { railDestinations } from "./rail-destinations.ts";
-
-/** Control shows what the agents of all chats wait for. */
-const NEEDS_CHAT: ReadonlySet<NavTarget> = new Set([
-  "topology",
-  "memory",
-  "graph",
-  "coordination",
-  "evidence",
-  "timeline",
-]);
+import { type NavTarget, RAIL_DESTINATIONS } from "./rail-destinations.ts";
 
 /** One "Open …" command for each place of the rail. */
-export function railPaletteCommands(
-  navigate: (target: NavTarget) => void,
-  { hasChat, graphReady }: { hasChat: boolean; graphReady: boolean },
-): PaletteCommand[] {
-  return railDestinations().map(({ target, label, group }) => ({
+export function railPaletteCommands(navigate: (target: NavTarget) => void, hasChat: boolean): PaletteCommand[] {
+  return RAIL_DESTINATIONS.map(({ target, label, group, needsChat }) => ({
     id: target,
     label: `Open ${label.toLowerCase()}`,
     hint: group,
-    disabled: (NEEDS_CHAT.has(target) && !hasChat) || (target === "graph" && !graphReady),
+    disabled: needsChat === true && !hasChat,
     run: () => navigate(target),
   }));
 }

@@ -38,7 +38,7 @@ const PIECES: Record<string, () => ReactNode> = {
       commands={[
         { id: "new", label: "New session", hint: "Ctrl+N", run: nothing },
         { id: "theme", label: "Switch to light desk", run: nothing },
-        ...railPaletteCommands(nothing, { hasChat: true, graphReady: false }),
+        ...railPaletteCommands(nothing, true),
       ]}
     />
   ),
@@ -59,7 +59,6 @@ const PIECES: Record<string, () => ReactNode> = {
           },
         ]}
         onOpenControl={nothing}
-        onOpenGates={nothing}
         onOpenSettings={nothing}
         onNoticeAction={nothing}
         onRestoreNotice={nothing}
@@ -152,14 +151,7 @@ function Sidebar() {
     <div style={{ display: "flex", height: "100%" }}>
       <SessionHoverCardRail disabled={folded} state={state}>
         <div className="sidebar" style={{ width, flex: "none", background: "var(--material-ground)" }}>
-          <IconRail
-            active="mission"
-            pendingDecisions={3}
-            needsYouCount={1}
-            crewActive
-            fleet={[]}
-            onNavigate={nothing}
-          />
+          <IconRail active="mission" pendingDecisions={3} crewActive fleet={[]} onNavigate={nothing} />
           {!folded && (
             <div style={{ padding: 8 }}>
               <SessionRow id="c1" title="Move the settings page to the new form kit" facts={{ runningJobs: 3 }} />
