@@ -1,8 +1,10 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
+import { ownFolderOf } from "@zova/contracts/jobs/own-folder";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { ChatLog } from "../chat/chat-log.tsx";
 import { Badge } from "../controls/badge.tsx";
 import { Button } from "../controls/button.tsx";
+import { CopyButton } from "../controls/copy-button.tsx";
 import { HelpTip } from "../controls/help-tip.tsx";
 import { IconStop } from "../controls/icons.tsx";
 import { agentTerminalModeNote, resolveAgentTerminalMode } from "../terminals/agent-tabs.ts";
@@ -28,6 +30,7 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
   const now = useMinute();
   const stop = useAttempt("The agent could not be stopped.");
   const active = isActiveJob(job);
+  const folder = ownFolderOf(job);
   const mode = resolveAgentTerminalMode({ job, liveSessionId: null, recordedChunks: history.lastSeq, loading });
   return (
     <section className="job-view" aria-label={`${vendorLabel(job.vendor)} agent`}>
@@ -52,6 +55,14 @@ export function JobView({ job, onStop, onReviewApproval }: JobViewProps) {
         )}
       </header>
       {stop.fault && <p role="alert">{stop.fault}</p>}
+      {folder && (
+        <p className="job-view-folder">
+          <span title={folder}>
+            Works in a copy of your files: <code>{folder}</code>
+          </span>
+          <CopyButton text={folder} what="the folder" />
+        </p>
+      )}
       {job.waitingApproval && (
         <p className="job-view-gate" role="status">
           This agent waits for your decision.

@@ -1,5 +1,6 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { goalOf } from "@zova/contracts/jobs/goal-of";
+import { ownFolderOf } from "@zova/contracts/jobs/own-folder";
 
 const RESULT_LENGTH = 16_000;
 
@@ -12,8 +13,7 @@ export function jobView(job: DispatchJob) {
     vendor: job.vendor,
     role: job.role,
     status: job.status,
-    // A writer works in its task's own copy of the files.
-    ...(job.executionPath !== job.workspacePath && { folder: job.executionPath }),
+    folder: ownFolderOf(job),
     ...(job.endedAt
       ? { result: job.result?.slice(-RESULT_LENGTH) ?? "", endedAt: job.endedAt }
       : {

@@ -1,6 +1,7 @@
 import type { ZovaApiClient } from "@zova/client/api-client";
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { goalOf } from "@zova/contracts/jobs/goal-of";
+import { ownFolderOf } from "@zova/contracts/jobs/own-folder";
 import { isCoordinatorCapabilityMode } from "@zova/contracts/tools/tiers";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 
@@ -14,10 +15,13 @@ export function isWatchedWorkerJob(job: DispatchJob): boolean {
   );
 }
 
-/** The line that tells of the end in the chat. What the worker said stays out: a word of it could read as a failure. */
-export function jobTerminalMilestone({ vendor, brief, status }: DispatchJob): string {
+/** Tells of the end in the chat, and where the changes lie. What the worker said stays out: a word of it could read as a failure. */
+export function jobTerminalMilestone(job: DispatchJob): string {
+  const { vendor, brief, status } = job;
   const what = `${vendorLabel(vendor)}: ${goalOf(brief)}`;
-  return status === "done" ? `[task.completed] ${what}` : `[task.blocked] ${what} (${status})`;
+  const folder = ownFolderOf(job);
+  const end = status === "done" ? `[task.completed] ${what}` : `[task.blocked] ${what} (${status})`;
+  return folder ? `${end}\nIts files: ${folder}` : end;
 }
 
 /**

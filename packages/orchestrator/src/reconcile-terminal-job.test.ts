@@ -46,6 +46,13 @@ const gate = expect.stringContaining("Codex was cut off at “mend it”");
 
 test.each<[string, Partial<ReconcileHost>, Partial<DispatchJob>, string, string[]]>([
   ["a worker is done", {}, {}, "continued", [done, "next turn"]],
+  [
+    "it worked in a copy of the files",
+    { crewAtWork: true },
+    { workspacePath: "/shop", executionPath: "/trees/t1" },
+    "reported",
+    [`${done}\nIts files: /trees/t1`],
+  ],
   ["others still work", { crewAtWork: true }, {}, "reported", [done]],
   ["nobody knows how far it got", {}, { status: "interrupted" }, "gated", [cutOff, gate]],
   ["it was stopped on purpose", {}, { status: "interrupted", interruptRequested: true }, "offered", [cutOff, "offer"]],

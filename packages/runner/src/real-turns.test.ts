@@ -85,7 +85,7 @@ for (const one of vendors) {
       expect(await read()).toEqual([
         "[you] count the files",
         "Somebody counts them.",
-        "[task.completed] Fake Vendor (dev/test): wait 4",
+        expect.stringMatching(/^\[task.completed\] Fake Vendor \(dev\/test\): wait 4\nIts files: \//),
         "[continuation] An agent ended (done). The orchestrator goes on.",
         "There are two files.",
       ]);
