@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
-import { createInterface } from "node:readline";
 import { killFamily } from "@zova/core/process-family";
+import { readLines } from "./read-lines.ts";
 
 /** Less than whoever asks the brain waits. */
 const PATIENCE_MS = 15_000;
@@ -25,7 +25,7 @@ export async function askAgentTool<Answer>(
   if (records) child.stdin.write(records.map((record) => `${JSON.stringify(record)}\n`).join(""));
   else child.stdin.end();
   try {
-    for await (const line of createInterface({ input: child.stdout })) {
+    for await (const line of readLines(child.stdout)) {
       const answer = answerIn(line);
       if (answer !== undefined) return answer;
     }

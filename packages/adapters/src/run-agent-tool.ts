@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { createInterface } from "node:readline";
+import type { Readable } from "node:stream";
 import { VENDOR_REGISTRY } from "@zova/contracts/vendors/registry";
 import { FAMILY_MARK } from "@zova/core/process-family";
 import { redactedTail } from "@zova/core/redact";
@@ -12,6 +12,7 @@ import { borrowFiles } from "./borrow-files.ts";
 import type { Conversation, ToolEvent } from "./conversation.ts";
 import type { Launch, LaunchFile } from "./launch.ts";
 import { endPtyChild, trackLanePtyChild } from "./pty-children.ts";
+import { readLines } from "./read-lines.ts";
 import { plainText } from "./tool-call.ts";
 
 const ERROR_TAIL = 4096;
@@ -109,18 +110,12 @@ function start({ file, args, env, stdin }: Launch, cwd: string, mark: string): C
   return child;
 }
 
-function eachLine(
-  stream: NodeJS.ReadableStream | null,
-  onLine: (line: string) => Promise<void> | undefined,
-): Promise<void> {
-  if (!stream) return Promise.resolve();
-  const lines = createInterface({ input: stream, crlfDelay: Number.POSITIVE_INFINITY }).on("line", (line) => {
+async function eachLine(stream: Readable | null, onLine: (line: string) => Promise<void> | undefined): Promise<void> {
+  if (!stream) return;
+  for await (const line of readLines(stream)) {
     const open = onLine(line);
-    if (!open) return;
-    lines.pause();
-    void open.finally(() => lines.resume());
-  });
-  return new Promise((resolve) => lines.once("close", resolve));
+    if (open) await open;
+  }
 }
 
 function exitOf(child: ChildProcess, { vendor, cwd }: AgentJob): Promise<{ exitCode: number; error?: string }> {

@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { get, type IncomingMessage } from "node:http";
-import { createInterface } from "node:readline";
 import type { AgentJob } from "../agent-session.ts";
 import type { Conversation, ToolEvent, ToolLink } from "../conversation.ts";
 import { effortOf, modelOf, sessionToResume } from "../launch.ts";
+import { readLines } from "../read-lines.ts";
 import { createOpencodeReader, type OpencodeEvent } from "../readers/opencode.ts";
 
 /** OpenCode as a server on loopback: it streams its words, takes messages while it works, and asks for leave. */
@@ -50,7 +50,7 @@ export function talkToOpencode(job: AgentJob, { emit, env }: ToolLink): Conversa
   }
 
   async function follow(events: IncomingMessage): Promise<void> {
-    for await (const line of createInterface({ input: events })) {
+    for await (const line of readLines(events)) {
       if (line.startsWith("data: ")) await emit(readEvent(JSON.parse(line.slice("data: ".length))));
     }
   }
