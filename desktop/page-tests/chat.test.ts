@@ -96,7 +96,7 @@ describe.skipIf(!findChromium())("the conversation", () => {
   test("is renamed by keyboard, unless Escape ends it", async () => {
     const page = await open("empty");
     const rename = async (text: string, end: string) => {
-      await page.evaluate(() => document.querySelector<HTMLElement>(".chat-header__title")!.focus());
+      await page.evaluate(() => document.querySelector("textarea")!.focus());
       await page.press("F2");
       await page.waitFor('[aria-label="Rename chat"]');
       await page.type(text);
@@ -118,7 +118,7 @@ describe.skipIf(!findChromium())("the conversation", () => {
         return Math.round(log.scrollHeight - log.scrollTop - log.clientHeight);
       });
     expect(await rows()).toBeLessThan(40);
-    expect(await fromEnd()).toBeLessThan(2);
+    await expect.poll(fromEnd).toBeLessThan(2);
 
     await page.evaluate(() => stage.running(true));
     await say(page, "One line.\n\n".repeat(40));
@@ -133,7 +133,7 @@ describe.skipIf(!findChromium())("the conversation", () => {
     expect(await place()).toBe(before);
     await page.click(".chat-log__latest");
     await expect.poll(() => log(page)).toMatch(/The end\.$/);
-    expect(await fromEnd()).toBeLessThan(2);
+    await expect.poll(fromEnd).toBeLessThan(2);
   });
 
   test("is listed with what it needs, and archived with a second click", async () => {

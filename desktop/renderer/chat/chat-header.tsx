@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import { isComposing } from "../controls/keyboard.ts";
+import { focusComposer } from "./composer.tsx";
 import { buildSessionEntryFacts, type SessionEntryFact } from "./session-facts.ts";
 import type { MissionBudget } from "./submit-blocker.ts";
 import { type Subagent, SubagentButtons } from "./transcript-rows.tsx";
@@ -12,6 +13,8 @@ export interface ChatHeaderProps {
   subagents: readonly Subagent[];
   onOpenSubagent?: (jobId: string) => void;
   onRename?: (title: string) => void;
+  renaming: boolean;
+  onRenaming: (renaming: boolean) => void;
 }
 
 export function ChatHeader(props: ChatHeaderProps) {
@@ -20,7 +23,7 @@ export function ChatHeader(props: ChatHeaderProps) {
     <header className="chat-header">
       <div className="chat-header__name">
         <p className="chat-header__kicker">Mission chat</p>
-        <ChatHeaderTitle title={props.title} onRename={props.onRename} />
+        <ChatHeaderTitle {...props} />
       </div>
       <div className="chat-header__facts">
         <SessionEntryFactsStrip facts={buildSessionEntryFacts({ approvals, missionBudget })} />
@@ -38,29 +41,21 @@ export function ChatHeader(props: ChatHeaderProps) {
   );
 }
 
-/** A double-click renames the chat, and so does F2. */
-function ChatHeaderTitle({ title, onRename }: { title: string; onRename?: (title: string) => void }) {
-  const [editing, setEditing] = useState(false);
+type ChatHeaderTitleProps = Pick<ChatHeaderProps, "title" | "onRename" | "renaming" | "onRenaming">;
+
+/** A double-click renames the chat, and so does F2 anywhere in it. */
+function ChatHeaderTitle({ title, onRename, renaming, onRenaming }: ChatHeaderTitleProps) {
   if (!onRename) return <h2 className="chat-header__title">{title}</h2>;
-  if (editing) {
+  if (renaming) {
     const finish = (text: string) => {
-      setEditing(false);
+      onRenaming(false);
       const renamed = text.trim();
       if (renamed && renamed !== title) onRename(renamed);
     };
     return <TitleInput title={title} onFinish={finish} />;
   }
   return (
-    <h2
-      className="chat-header__title"
-      title="Double-click to rename"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: so that F2 reaches it.
-      tabIndex={0}
-      onDoubleClick={() => setEditing(true)}
-      onKeyDown={(event) => {
-        if (event.key === "F2") setEditing(true);
-      }}
-    >
+    <h2 className="chat-header__title" title="Double-click to rename, or F2" onDoubleClick={() => onRenaming(true)}>
       {title}
     </h2>
   );
@@ -77,6 +72,7 @@ function TitleInput({ title, onFinish }: { title: string; onFinish: (text: strin
     event.preventDefault();
     if (event.key === "Escape") event.currentTarget.value = title;
     event.currentTarget.blur();
+    focusComposer();
   };
   return (
     <input

@@ -1,6 +1,6 @@
 import type { Chat } from "@zova/contracts/chat/chat";
 import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
-import { useMemo, useRef } from "react";
+import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import type { OrchestratorEffort } from "../../shared/crew-config.ts";
 import type { ReadinessMeta } from "../../shared/desktop-state.ts";
 import type { ModelResolution, VendorModelCatalog } from "../../shared/requests.ts";
@@ -74,8 +74,13 @@ export function ChatView(props: ChatViewProps) {
     [isRecovered, history, live],
   );
 
+  const [renaming, setRenaming] = useState(false);
+  const onKeyDown = ({ key }: KeyboardEvent) => {
+    if (key === "F2") setRenaming(true);
+  };
+
   return (
-    <section className="chat-view" aria-label={chat.title}>
+    <section className="chat-view" aria-label={chat.title} onKeyDown={onKeyDown}>
       <ChatHeader
         title={chat.title}
         workspacePath={chat.workspacePath}
@@ -84,6 +89,8 @@ export function ChatView(props: ChatViewProps) {
         subagents={subagents}
         onOpenSubagent={onOpenSubagent}
         onRename={props.onRenameChat}
+        renaming={renaming}
+        onRenaming={setRenaming}
       />
       <ChatLog
         ref={log}

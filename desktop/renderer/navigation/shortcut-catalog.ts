@@ -39,6 +39,7 @@ export const shortcutCatalog: readonly ShortcutEntry[] = [
     scope: "global",
     description: "Move focus between controls (within an open dialog)",
   },
+  { id: "global.start-rename", keys: ["F2"], scope: "global", description: "Edit the shown session's title" },
   {
     id: "global.tabs",
     keys: ["←", "→", "Home", "End"],
