@@ -25,16 +25,14 @@ it.each([
 
 it("a message is blocked by the first thing in its way, and by nothing during a turn", () => {
   const readinessIssue = { vendor: "codex", label: "Codex", blocking: true, detail: "No sign-in", fixHint: "" };
-  const gitnexus = { status: "stale", stale: true };
   const budget = { status: "exhausted", summaryLabel: "pool exhausted (0s of 2m)" } as const;
-  const all = { running: false, readinessIssue, gitnexus, budget };
+  const all = { running: false, readinessIssue, budget };
   const kinds = [
     all,
     { ...all, readinessIssue: { ...readinessIssue, blocking: false } },
-    { ...all, readinessIssue: null, gitnexus: null },
     { ...all, running: true },
   ].map((facts) => resolveComposerSubmitBlocker(facts)?.kind ?? null);
-  expect(kinds).toEqual(["readiness", "index-stale", "budget-exhausted", null]);
+  expect(kinds).toEqual(["readiness", "budget-exhausted", null]);
   expect(resolveComposerSubmitBlocker(all)?.message).toBe("Set up Codex to send.");
 });
 
@@ -47,9 +45,8 @@ it("tells a session's facts", () => {
   const facts = buildSessionEntryFacts({
     approvals: [1, 2],
     missionBudget: { status: "poll-fail", summaryLabel: "budget unavailable" },
-    lastFinding: "x".repeat(80),
   });
-  expect(facts.map(({ label }) => label)).toEqual(["2 gates waiting", "Budget unread", `${"x".repeat(69)}…`]);
+  expect(facts.map(({ label }) => label)).toEqual(["2 gates waiting", "Budget unread"]);
   expect(buildSessionEntryFacts({ approvals: [], missionBudget: null })).toEqual([
     { id: "gate", label: "No pending gates", tone: "ready" },
   ]);

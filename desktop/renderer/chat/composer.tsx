@@ -1,6 +1,5 @@
 import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-readiness";
 import { type KeyboardEvent, type Ref, useEffect, useId, useImperativeHandle, useRef, useState } from "react";
-import type { GitNexusIndexStatus } from "../../shared/desktop-state.ts";
 import type { ObjectiveLoopStatus } from "../../shared/objective-loop.ts";
 import { Button } from "../controls/button.tsx";
 import { IconSend, IconStop } from "../controls/icons.tsx";
@@ -8,7 +7,6 @@ import { isComposing, isEscape } from "../controls/keyboard.ts";
 import { shortcut } from "../navigation/shortcut-catalog.ts";
 import { ProviderReadinessNotice } from "../vendors/provider-readiness-notice.tsx";
 import { AgentConfigMenu, type AgentConfigMenuProps } from "./agent-config-menu.tsx";
-import { type CloudTarget, type DispatchPlace, DispatchTarget, isCloudAvailable } from "./dispatch-target.tsx";
 import { ObjectiveLoopStatusBar } from "./objective-loop-bar.tsx";
 import { QueuedMessages } from "./queued-messages.tsx";
 import { type MissionBudget, resolveComposerSubmitBlocker } from "./submit-blocker.ts";
@@ -24,9 +22,6 @@ export interface ComposerProps {
   turnActivity?: string | null;
 
   onSend: SendMessage;
-  /** Answers false when the message wasn't taken there. */
-  onSendCloud?: (origin: string, text: string) => boolean | Promise<boolean>;
-  cloudTarget?: CloudTarget | null;
   /** These two only while a root job runs. */
   onSteerNow?: SendMessage;
   onStopTurn?: () => boolean | Promise<boolean>;
@@ -42,13 +37,7 @@ export interface ComposerProps {
   fallbackOrchestratorVendor?: string | null;
   onUseFallbackOrchestrator?: (vendor: string) => void;
 
-  gitnexusStatus?: GitNexusIndexStatus | null;
   missionBudget?: MissionBudget | null;
-
-  /** A text to start with, such as a mission drafted from an issue; taken once. */
-  initialDraft?: string | null;
-  initialDraftNote?: string | null;
-  onInitialDraftConsumed?: () => void;
 }
 
 export interface ComposerHandle {
@@ -71,17 +60,14 @@ export function focusComposer(): void {
 }
 
 export function Composer(props: ComposerViewProps) {
-  const { running, cloudTarget, onSendCloud, agent, ref } = props;
+  const { running, agent, ref } = props;
   const [draft, setDraft] = useState("");
-  const [chosenPlace, setPlace] = useState<DispatchPlace>("local");
-  const place = isCloudAvailable(cloudTarget) ? chosenPlace : "local";
   const box = useRef<HTMLTextAreaElement>(null);
   const hintId = useId();
 
   const blocker = resolveComposerSubmitBlocker({
     running,
     readinessIssue: props.orchestratorReadinessIssue ?? null,
-    gitnexus: props.gitnexusStatus ?? null,
     budget: props.missionBudget ?? null,
   });
   const blocked = blocker !== null;
@@ -93,15 +79,11 @@ export function Composer(props: ComposerViewProps) {
     box.current?.focus();
   };
   useImperativeHandle(ref, () => ({ fill, turnOver: queue.turnOver }));
-  const draftNote = useInitialDraft(props, fill);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the chat comes up.
   useEffect(() => {
     if (props.isNew || document.activeElement === document.body) box.current?.focus();
   }, []);
-
-  // A cloud that went away isn't chosen again by itself when it comes back.
-  useEffect(() => setPlace(place), [place]);
 
   const submit = () => {
     const text = draft.trim();
@@ -109,15 +91,7 @@ export function Composer(props: ComposerViewProps) {
     setDraft("");
     if (running) return queue.add(text);
     props.onSubmitted();
-    if (place === "cloud" && onSendCloud && isCloudAvailable(cloudTarget)) {
-      void sendToCloud(onSendCloud, cloudTarget.origin, text);
-    } else {
-      void props.onSend(text);
-    }
-  };
-  const sendToCloud = async (send: NonNullable<typeof onSendCloud>, origin: string, text: string) => {
-    const sent = await Promise.resolve(send(origin, text)).catch(() => false);
-    if (sent === false) setDraft((typed) => typed || text);
+    void props.onSend(text);
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -163,7 +137,6 @@ export function Composer(props: ComposerViewProps) {
         </p>
       )}
       <QueuedMessages queue={queue} running={running} onChosen={() => box.current?.focus()} />
-      {draftNote && draft && <p className="composer__draft-note">{draftNote}</p>}
 
       <div className="composer__box">
         <textarea
@@ -179,7 +152,6 @@ export function Composer(props: ComposerViewProps) {
           onKeyDown={onBoxKeyDown}
         />
         <div className="composer__tools">
-          {cloudTarget && <DispatchTarget target={cloudTarget} place={place} running={running} onPlace={setPlace} />}
           {blocker && (
             <span className="composer__note composer__note--warn" role="status" title={blocker.detail}>
               {blocker.message}
@@ -231,19 +203,4 @@ function hintOf(running: boolean, blocked: boolean): string {
   return blocked
     ? "Fix the blocker above to send."
     : `Enter to send · Shift+Enter for a new line · ${commands} · /model <id>`;
-}
-
-/** Takes the given draft once, and answers its note. */
-function useInitialDraft(props: ComposerProps, fill: (text: string) => void): string | null {
-  const { initialDraft, initialDraftNote = null, onInitialDraftConsumed } = props;
-  const [note, setNote] = useState<string | null>(null);
-  const taken = useRef(false);
-  useEffect(() => {
-    if (!initialDraft || taken.current) return;
-    taken.current = true;
-    fill(initialDraft);
-    setNote(initialDraftNote);
-    onInitialDraftConsumed?.();
-  });
-  return note;
 }

@@ -3,24 +3,16 @@ import type { MissionBudget } from "./submit-blocker.ts";
 
 /** A short truth about the session, shown in its header. */
 export interface SessionEntryFact {
-  id: "gate" | "budget" | "finding";
+  id: "gate" | "budget";
   label: string;
   tone: "ready" | "warn" | "danger" | "neutral";
 }
 
-const FINDING_LENGTH = 72;
-
 export function buildSessionEntryFacts(session: {
   approvals: readonly unknown[];
   missionBudget: MissionBudget | null;
-  lastFinding?: string;
 }): SessionEntryFact[] {
-  const finding = session.lastFinding?.trim();
-  return [
-    gateFact(session.approvals.length),
-    ...budgetFact(session.missionBudget),
-    ...(finding ? [{ id: "finding", label: shorten(finding), tone: "neutral" } as const] : []),
-  ];
+  return [gateFact(session.approvals.length), ...budgetFact(session.missionBudget)];
 }
 
 function gateFact(waiting: number): SessionEntryFact {
@@ -39,9 +31,4 @@ function budgetFact(budget: MissionBudget | null): SessionEntryFact[] {
     default:
       return [];
   }
-}
-
-/** A long finding keeps its first 69 characters, so that the cut itself is worth it. */
-function shorten(finding: string): string {
-  return finding.length > FINDING_LENGTH ? `${finding.slice(0, FINDING_LENGTH - 3)}…` : finding;
 }

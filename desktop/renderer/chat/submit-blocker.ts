@@ -1,9 +1,8 @@
 import type { OrchestratorIssue } from "@zova/contracts/vendors/orchestrator-readiness";
-import type { GitNexusIndexStatus } from "../../shared/desktop-state.ts";
 
 /** Why a message can't be sent now. */
 export interface ComposerSubmitBlocker {
-  kind: "readiness" | "index-stale" | "budget-exhausted";
+  kind: "readiness" | "budget-exhausted";
   message: string;
   detail?: string;
 }
@@ -17,18 +16,13 @@ export interface MissionBudget {
 export interface SubmitFacts {
   running: boolean;
   readinessIssue: OrchestratorIssue | null;
-  gitnexus: GitNexusIndexStatus | null;
   budget: MissionBudget | null;
 }
 
 /** A running turn blocks nothing: what is sent then waits in the queue. */
 export function resolveComposerSubmitBlocker(facts: SubmitFacts): ComposerSubmitBlocker | null {
   if (facts.running) return null;
-  return (
-    readinessSubmitBlocker(facts.readinessIssue) ??
-    gitnexusIndexSubmitBlocker(facts.gitnexus) ??
-    budgetExhaustedSubmitBlocker(facts.budget)
-  );
+  return readinessSubmitBlocker(facts.readinessIssue) ?? budgetExhaustedSubmitBlocker(facts.budget);
 }
 
 function readinessSubmitBlocker(issue: OrchestratorIssue | null): ComposerSubmitBlocker | null {
@@ -37,16 +31,7 @@ function readinessSubmitBlocker(issue: OrchestratorIssue | null): ComposerSubmit
   return { kind: "readiness", message, detail: issue.detail };
 }
 
-export function gitnexusIndexSubmitBlocker(status: GitNexusIndexStatus | null): ComposerSubmitBlocker | null {
-  if (status?.stale !== true) return null;
-  return {
-    kind: "index-stale",
-    message: "Re-index the code graph to send.",
-    detail: status.note ?? "HEAD moved since the last index — graph evidence would be stale.",
-  };
-}
-
-export function budgetExhaustedSubmitBlocker(budget: MissionBudget | null): ComposerSubmitBlocker | null {
+function budgetExhaustedSubmitBlocker(budget: MissionBudget | null): ComposerSubmitBlocker | null {
   if (budget?.status !== "exhausted") return null;
   return {
     kind: "budget-exhausted",
