@@ -144,13 +144,12 @@ describe.skipIf(!findChromium())("the conversation", () => {
     );
     expect(rows).toEqual([
       expect.stringMatching(/^▲Needs you2 gatesmerge · 12m/),
-      expect.stringMatching(/^●Workingcalm-ottermend\/draft\+42 −12$/),
+      expect.stringMatching(/^●Workingcalm-otter/),
       expect.stringMatching(/^○Running from your terminal/),
-      expect.stringMatching(/orbit-2Checking changes…$/),
-      expect.stringMatching(/\+0 −0$/),
+      expect.stringMatching(/orbit-2$/),
     ]);
     await page.click('[aria-label="Archive chat"]');
     await page.click('[aria-label="Confirm archive"]');
-    await page.waitFor(() => document.querySelectorAll(".chat-row").length === 4);
+    await page.waitFor(() => document.querySelectorAll(".chat-row").length === 3);
   });
 });

@@ -1,7 +1,6 @@
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
 import type { Chat } from "@zova/contracts/chat/chat";
 import { type ReactNode, useState } from "react";
-import type { ListeningPortSnapshot } from "../../shared/desktop-state.ts";
 import { focusComposer } from "../chat/composer.tsx";
 import { cn } from "../controls/cn.ts";
 import { IconFolder } from "../controls/icons.tsx";
@@ -16,19 +15,11 @@ import "./chat-row.css";
 /** Where a session's main job works: apart from the workspace, or in it. */
 export type SessionTree = { kind: "worktree"; label: string; path: string } | { kind: "workspace" };
 
-/** What a row reads of the review of a session's changes. */
-export interface SessionReview {
-  status: string;
-  branch?: string | null;
-  fileStats?: readonly { additions: number; deletions: number }[];
-}
-
 export interface ChatRowProps {
   chat: Chat;
   /** Under the row: who works for the chat. */
   after?: ReactNode;
   active: boolean;
-  archived?: boolean;
   /** Queued ones too. */
   runningJobs: number;
   /** The active chat is led from the operator's own terminal. */
@@ -41,18 +32,13 @@ export interface ChatRowProps {
   stoppedJobs: number;
   sessionTree: SessionTree | null;
   sessionName: string | null;
-  workspaceReview?: SessionReview | null;
-  workspaceReviewLoading?: boolean;
-  listeningPorts?: readonly ListeningPortSnapshot[];
-  portPreviewEnabled?: boolean;
-  onOpenPortPreview?: (port: number) => void;
   onSelect: () => void;
   onArchive: () => void;
 }
 
 /** One chat in the sidebar. */
 export function ChatRow(props: ChatRowProps) {
-  const { chat, after, active, archived, runningJobs, onSelect, onArchive } = props;
+  const { chat, after, active, runningJobs, onSelect, onArchive } = props;
   const { trigger } = useSessionHoverCard();
   const [armed, setArmed] = useState(false);
   const disarm = () => setArmed(false);
@@ -78,7 +64,7 @@ export function ChatRow(props: ChatRowProps) {
         <span className="visually-hidden">{chat.workspacePath}</span>
       </button>
       {after}
-      {!archived && <ArchiveButton armed={armed} runningJobs={runningJobs} onArm={setArmed} onArchive={onArchive} />}
+      <ArchiveButton armed={armed} runningJobs={runningJobs} onArm={setArmed} onArchive={onArchive} />
     </div>
   );
 }
@@ -112,10 +98,8 @@ function ArchiveButton({ armed, runningJobs, onArm, onArchive }: ArchiveButtonPr
 }
 
 function FactChips(props: ChatRowProps) {
-  const { chat, blockedApprovals, blockedSince, sessionName, sessionTree, workspaceReviewLoading } = props;
-  const review = availableReview(props);
+  const { chat, blockedApprovals, blockedSince, sessionName, sessionTree } = props;
   const changed = [chat.updatedAt, chat.createdAt].find((time) => !Number.isNaN(Date.parse(time)));
-  const changes = changeTotals(review);
   return (
     <>
       {blockedApprovals > 0 && blockedSince && (
@@ -124,21 +108,12 @@ function FactChips(props: ChatRowProps) {
         </span>
       )}
       {sessionName && <span className="session-card-name">{sessionName}</span>}
-      {(review?.branch || changed) && (
-        <span className="slug-text">{review?.branch || <Age since={changed!} sentence />}</span>
+      {changed && (
+        <span className="slug-text">
+          <Age since={changed} sentence />
+        </span>
       )}
       {sessionTree && <TreeBadge tree={sessionTree} workspacePath={chat.workspacePath} />}
-      {changes ? (
-        <span
-          className="workspace-diff-badge"
-          role="img"
-          aria-label={`${changes.additions} additions, ${changes.deletions} deletions`}
-        >
-          <ins>+{changes.additions}</ins> <del>−{changes.deletions}</del>
-        </span>
-      ) : (
-        workspaceReviewLoading && <span className="workspace-review-loading">Checking changes…</span>
-      )}
     </>
   );
 }
@@ -167,10 +142,7 @@ function statusOf(props: ChatRowProps): SessionStatus {
   return coordinatorAttached && jobStatus === "idle" ? { ...status, word: "Running from your terminal" } : status;
 }
 
-function hoverRecord(props: ChatRowProps): SessionHoverRecord {
-  const { chat, sessionTree, blockedSince, listeningPorts = [], portPreviewEnabled, onOpenPortPreview } = props;
-  const review = availableReview(props);
-  const changes = review?.fileStats?.length ? changeTotals(review) : null;
+function hoverRecord({ chat, sessionTree, blockedSince }: ChatRowProps): SessionHoverRecord {
   return {
     chatId: chat.id,
     taskId: chat.taskId,
@@ -180,35 +152,11 @@ function hoverRecord(props: ChatRowProps): SessionHoverRecord {
     ...(sessionTree && {
       worktree: sessionTree.kind === "worktree" ? sessionTree.path : "Workspace (no isolated worktree)",
     }),
-    ...(changes && { diff: `+${changes.additions} −${changes.deletions}` }),
     ...(blockedSince && { gate: `${blockedSince.kind} · ${formatAge(blockedSince.createdAt, Date.now())}` }),
-    ports: listeningPorts.map(({ port, address, command }) => ({
-      port,
-      label: `:${port}${command ? ` ${command}` : ""}`,
-      ...(portPreviewEnabled &&
-        onOpenPortPreview &&
-        isLocalhostListenAddress(address) && { onPreview: () => onOpenPortPreview(port) }),
-    })),
   };
 }
 
 function gateTitle({ kind, createdAt }: Pick<ApprovalRecord, "kind" | "createdAt">): string {
   const since = clockTime(createdAt);
   return `${kind} gate waiting${since ? ` since ${since}` : ""}`;
-}
-
-function availableReview({ workspaceReview }: ChatRowProps): SessionReview | null {
-  return workspaceReview?.status === "available" ? workspaceReview : null;
-}
-
-function changeTotals(review: SessionReview | null): { additions: number; deletions: number } | null {
-  const stats = review?.fileStats;
-  if (!stats) return null;
-  const sum = (field: "additions" | "deletions") =>
-    stats.reduce((total, file) => total + (Number.isFinite(file[field]) ? file[field] : 0), 0);
-  return { additions: sum("additions"), deletions: sum("deletions") };
-}
-
-function isLocalhostListenAddress(address: string): boolean {
-  return ["127.0.0.1", "localhost", "::1", "*"].includes(address.trim().toLowerCase());
 }

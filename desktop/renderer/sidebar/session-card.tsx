@@ -1,6 +1,4 @@
-import { type FocusEvent, useEffect, useId } from "react";
-import { Badge } from "../controls/badge.tsx";
-import { Button } from "../controls/button.tsx";
+import { useEffect, useId } from "react";
 import { Rows } from "../controls/rows.tsx";
 import { showInTopLayer } from "../controls/top-layer.ts";
 import "./session-card.css";
@@ -12,9 +10,7 @@ export interface SessionHoverRecord {
   coordinate: string;
   path: string;
   worktree?: string;
-  diff?: string;
   gate?: string;
-  ports: readonly { port: number; label: string; onPreview?: () => void }[];
 }
 
 export interface SessionCardProps {
@@ -25,8 +21,6 @@ export interface SessionCardProps {
   onSurface: (element: HTMLElement | null) => void;
   onPointerEnter: () => void;
   onPointerLeave: () => void;
-  onFocus: () => void;
-  onBlur: (event: FocusEvent) => void;
 }
 
 /** Where a session lives and what it offers, beside its row. */
@@ -44,12 +38,11 @@ export function SessionCard({ record, anchor, decision, onSurface, ...events }: 
 
   const optional = [
     ["Worktree", record.worktree],
-    ["Diff", record.diff],
     ["Gate", record.gate],
     ["Last decision", decision],
   ] as const;
   const rows = [
-    ...(record.coordinate ? [{ label: "Session", value: <code>{record.coordinate}</code> }] : []),
+    { label: "Session", value: <code>{record.coordinate}</code> },
     { label: "Path", value: record.path },
     ...optional.flatMap(([label, value]) => (value?.trim() ? { label, value } : [])),
   ];
@@ -66,33 +59,12 @@ export function SessionCard({ record, anchor, decision, onSurface, ...events }: 
       className="glass-surface session-hover-card"
       data-material="float"
       style={{ left, top, maxHeight: `calc(100vh - ${top + 8}px)` }}
-      onKeyDown={(event) => {
-        const first = event.currentTarget.querySelector("button");
-        if (event.key !== "Tab" || !event.shiftKey || event.target !== first) return;
-        event.preventDefault();
-        anchor.focus();
-      }}
       {...events}
     >
       <h3>{record.title}</h3>
       <div id={factsId}>
         <Rows rows={rows} />
       </div>
-      {record.ports.length > 0 && (
-        <div className="session-hover-ports">
-          Ports:{" "}
-          {record.ports.map(({ port, label, onPreview }) => (
-            <span key={port}>
-              <Badge>{label}</Badge>
-              {onPreview && (
-                <Button size="sm" variant="ghost" aria-label={`Preview localhost port ${port}`} onClick={onPreview}>
-                  Preview
-                </Button>
-              )}
-            </span>
-          ))}
-        </div>
-      )}
     </section>
   );
 }

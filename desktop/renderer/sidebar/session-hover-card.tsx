@@ -1,7 +1,6 @@
 import {
   createContext,
   type FocusEvent,
-  type KeyboardEvent,
   type PointerEvent,
   type ReactNode,
   useContext,
@@ -22,8 +21,7 @@ interface TriggerEvents {
   onPointerEnter?: (event: PointerEvent<HTMLElement>) => void;
   onPointerLeave?: () => void;
   onFocus?: (event: FocusEvent<HTMLElement>) => void;
-  onBlur?: (event: FocusEvent<HTMLElement>) => void;
-  onKeyDown?: (event: KeyboardEvent) => void;
+  onBlur?: () => void;
 }
 
 interface HoverCard {
@@ -54,9 +52,6 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
   // Opened by the focus: the pointer's leaving doesn't close it.
   const pinned = useRef(false);
   const enabled = useRef(!disabled);
-  const latest = useRef<Shown>(null);
-  // The focus that returns to the row must not open its card again.
-  const givingBack = useRef(false);
 
   const actions = useMemo(() => {
     const later = (action: () => void, delay: number) => {
@@ -65,21 +60,14 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
     };
     const change = (next: Shown | null) => {
       clearTimeout(timer.current);
-      latest.current = next;
       setShown(next);
     };
     const show = (next: Shown) => {
       if (enabled.current && next.anchor.isConnected) change(next);
     };
     const hide = () => {
-      const anchor = latest.current?.anchor;
-      const heldFocus = card.current?.contains(document.activeElement);
       pinned.current = false;
       change(null);
-      if (!heldFocus || !anchor?.isConnected) return;
-      givingBack.current = true;
-      anchor.focus({ preventScroll: true });
-      givingBack.current = false;
     };
     const leave = () => {
       clearTimeout(timer.current);
@@ -89,19 +77,11 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
       onPointerEnter: ({ currentTarget: anchor }) => later(() => show({ record, anchor }), SHOW_AFTER_MS),
       onPointerLeave: leave,
       onFocus({ currentTarget: anchor, target }) {
-        if (givingBack.current || !isFocusVisible(target)) return;
+        if (!isFocusVisible(target)) return;
         pinned.current = true;
         show({ record, anchor });
       },
-      onBlur(event) {
-        if (!card.current?.contains(event.relatedTarget)) hide();
-      },
-      onKeyDown(event) {
-        const button = card.current?.querySelector("button");
-        if (event.key !== "Tab" || event.shiftKey || !button) return;
-        event.preventDefault();
-        button.focus();
-      },
+      onBlur: hide,
     });
     return { context: { trigger }, hide, leave };
   }, []);
@@ -149,13 +129,6 @@ export function SessionHoverCardRail({ disabled, state, children }: SessionHover
           }}
           onPointerEnter={() => clearTimeout(timer.current)}
           onPointerLeave={leave}
-          onFocus={() => {
-            pinned.current = true;
-          }}
-          onBlur={(event) => {
-            const next = event.relatedTarget;
-            if (next !== shown.anchor && !event.currentTarget.contains(next)) hide();
-          }}
         />
       )}
     </HoverCardContext>

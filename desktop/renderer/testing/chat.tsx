@@ -70,32 +70,14 @@ const ROWS: Partial<ChatRowProps>[] = [
     blockedSince: { kind: "merge", createdAt: new Date(Date.now() - 12 * 60_000).toISOString() },
     stoppedJobs: 1,
   },
-  {
-    runningJobs: 3,
-    sessionName: "calm-otter",
-    workspaceReview: {
-      status: "available",
-      branch: "mend/draft",
-      fileStats: [
-        { additions: 40, deletions: 3 },
-        { additions: 2, deletions: 9 },
-      ],
-    },
-  },
+  { runningJobs: 3, sessionName: "calm-otter" },
   { jobStatus: "idle", coordinatorAttached: true },
-  { workspaceReviewLoading: true, sessionTree: { kind: "worktree", label: "orbit-2", path: "/work/orbit-2" } },
-  { archived: true, workspaceReview: { status: "available", fileStats: [] } },
+  { sessionTree: { kind: "worktree", label: "orbit-2", path: "/work/orbit-2" } },
 ];
 
 function Rows() {
   const [archived, setArchived] = useState<string[]>([]);
-  const titles = [
-    "Settings lose their draft",
-    "Move to the new form kit",
-    "Release notes",
-    "Why is it slow?",
-    "Old idea",
-  ];
+  const titles = ["Settings lose their draft", "Move to the new form kit", "Release notes", "Why is it slow?"];
   return (
     <div className="sidebar" style={{ width: 260, height: "100%", padding: 8, background: "var(--material-ground)" }}>
       {titles

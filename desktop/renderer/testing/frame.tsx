@@ -188,8 +188,7 @@ const NOTICES = [
 
 function SessionRow({ id, title, facts }: { id: string; title: string; facts: JobStatusFacts }) {
   const { trigger } = useSessionHoverCard();
-  const ports = [{ port: 5173, label: ":5173", onPreview: nothing }];
-  const record = { chatId: id, taskId: id, title, coordinate: "orbit-42", path: "/home/ada/work/orbit", ports };
+  const record = { chatId: id, taskId: id, title, coordinate: "orbit-42", path: "/home/ada/work/orbit" };
   return (
     <button type="button" style={{ width: "100%", padding: "6px 8px" }} {...trigger(record)}>
       <SessionRowCopy title={title} status={sessionStatus(facts)}>
