@@ -31,6 +31,15 @@ export function carriesDangerous(text: string, allowed = ""): boolean {
   return false;
 }
 
+/** The text with the number of every dangerous character in its place, for people who decide on exactly this text. */
+export function withDangerousShown(text: string): string {
+  return Array.from(text, (character) => {
+    const codePoint = character.codePointAt(0)!;
+    if (!isDangerousCodePoint(codePoint) || "\n\t".includes(character)) return character;
+    return `⟨U+${codePoint.toString(16).toUpperCase().padStart(4, "0")}⟩`;
+  }).join("");
+}
+
 /** The text is checked as given and trimmed afterwards, so that even a dangerous character at an edge refuses it. */
 export function structuredText(max: number, multiLine = false) {
   const allowed = multiLine ? "\n\t" : "";

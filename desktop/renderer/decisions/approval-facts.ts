@@ -1,6 +1,7 @@
 import { ApprovalEvidence } from "@zova/contracts/approvals/approval-evidence";
 import { APPROVAL_GRANT_MS, isGrantableApprovalKind } from "@zova/contracts/approvals/approval-grant";
 import type { ApprovalRecord } from "@zova/contracts/approvals/approval-record";
+import { withDangerousShown } from "@zova/contracts/base/dangerous-text";
 import { classifyToolAction } from "@zova/contracts/tools/action";
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
 import { gateFacts } from "./gate-facts.ts";
@@ -66,11 +67,13 @@ export function canBeRemembered({ kind, toolName, evidence }: Pick<ApprovalRecor
 export function approvalEvidence(evidence: unknown): string | null {
   if (evidence === null || evidence === undefined) return null;
   const { success, data } = ApprovalEvidence.safeParse(evidence);
-  if (!success) return typeof evidence === "string" ? evidence : JSON.stringify(evidence, null, 2);
-  // What the agent says of its call stands above it, as the reason.
-  const { command, description: _, ...rest } = data.details;
-  const named = Object.entries(rest).map(([name, value]) => `${name}: ${value}`);
-  return [command, ...named].filter((part) => part !== undefined).join("\n\n");
+  if (!success) return withDangerousShown(typeof evidence === "string" ? evidence : JSON.stringify(evidence, null, 2));
+  const { command, ...rest } = data.details;
+  const named = Object.entries(rest)
+    // What the agent says of its command stands above it, as the reason. To another tool it may be what counts.
+    .filter(([name]) => command === undefined || name !== "description")
+    .map(([name, value]) => `${name}: ${value}`);
+  return withDangerousShown([command, ...named].filter((part) => part !== undefined).join("\n\n"));
 }
 
 export function requesterLabel({ requestedBy }: Pick<ApprovalRecord, "requestedBy">): string {
