@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from "node:fs";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -21,4 +22,16 @@ test("of several starts at once one holds the lock, and hears of the others", as
   expect(next).not.toBeNull();
   next!.release();
   rmSync(parent, { recursive: true });
+});
+
+test("a caller that never comes to an end is left", async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), "zova-lock-"));
+  const holder = await holdSingleInstance({ dataDir, onSecondLaunch() {} });
+  await new Promise((closed) => {
+    const caller = connect(join(dataDir, "instance.sock"), () => caller.write(Buffer.alloc(8 * 1024 * 1024, "a")));
+    caller.on("error", () => {}).on("close", closed);
+  });
+  expect(await holdSingleInstance({ dataDir, onSecondLaunch() {} })).toBeNull();
+  holder!.release();
+  rmSync(dataDir, { recursive: true });
 });

@@ -14,6 +14,8 @@ export interface SingleInstanceOptions {
 
 const ANSWER = "ok";
 const HANDOVER_LIMIT_MS = 5000;
+/** More than any command line. */
+const MOST_LENGTH = 4 * 1024 * 1024;
 
 /** The lock on a data directory, or null when a running program holds it and has been told about this start. */
 export async function holdSingleInstance(options: SingleInstanceOptions): Promise<SingleInstance | null> {
@@ -54,6 +56,7 @@ function listenForLaunches(path: string, onSecondLaunch: SingleInstanceOptions["
     socket.setEncoding("utf8").on("error", () => socket.destroy());
     socket.on("data", (chunk: string) => {
       text += chunk;
+      if (text.length > MOST_LENGTH) socket.destroy();
       if (!text.endsWith("\n")) return;
       const launch = readLaunch(text);
       socket.end(ANSWER);
