@@ -51,3 +51,11 @@ test("nothing of a long text is lost, and no batch is huge", () => {
   expect(taken).toBe(texts.join(""));
   expect(queue.length()).toBe(0);
 });
+
+test("what tools gave back counts too", () => {
+  const queue = createChunkQueue((text) => text);
+  const result = "x".repeat(8192);
+  for (let index = 0; index < 150; index++) queue.add({ ...tool, detail: { result } });
+  expect(queue.length()).toBeGreaterThan(150 * result.length);
+  expect(queue.takeBatch(true).length).toBeLessThan(40);
+});

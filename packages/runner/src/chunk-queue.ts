@@ -58,7 +58,7 @@ export function createChunkQueue(clean: (text: string) => string) {
 
   return {
     add(record: ChunkRecord): void {
-      length += record.content.length;
+      length += lengthOf(record);
       if (!isText(record)) {
         closeText();
         close(record);
@@ -82,16 +82,21 @@ export function createChunkQueue(clean: (text: string) => string) {
       const batch: ChunkRecord[] = [];
       for (let size = 0; closed[0] && batch.length < BATCH_CHUNKS && size < BATCH_LENGTH; ) {
         const next = closed.shift()!;
-        size += next.content.length;
+        size += lengthOf(next);
         batch.push(next);
       }
-      length = closed.reduce((sum, { content }) => sum + content.length, growing?.content.length ?? 0);
+      length = closed.reduce((sum, record) => sum + lengthOf(record), growing?.content.length ?? 0);
       return batch;
     },
     isEmpty: () => closed.length === 0 && !hasWords,
     /** In characters. */
     length: () => length,
   };
+}
+
+/** What a tool was given and gave back is most of what it tells. */
+function lengthOf({ content, detail }: ChunkRecord): number {
+  return content.length + (detail?.args?.length ?? 0) + (detail?.result?.length ?? 0);
 }
 
 function isText({ kind }: ChunkRecord): boolean {
