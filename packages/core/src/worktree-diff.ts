@@ -1,4 +1,4 @@
-import { copyFile, mkdtemp, rm } from "node:fs/promises";
+import { copyFile, mkdtemp, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type GitOutput, git } from "./git.ts";
@@ -56,9 +56,14 @@ async function diff(path: string, options: string[], baseRef?: string, maxBytes?
   try {
     // Git leaves new files out until they are in an index: in this copy of it they are.
     const env = { GIT_INDEX_FILE: join(scratch, "index") };
-    const index = (await git(path, ["rev-parse", "--git-path", "index"])).text.trimEnd();
-    await copyFile(resolve(path, index), env.GIT_INDEX_FILE).catch(() => {});
-    await git(path, ["add", "--intent-to-add", "--", ":/", ...(await withoutSubmodules(path))], { env });
+    const index = resolve(path, (await git(path, ["rev-parse", "--git-path", "index"])).text.trimEnd());
+    // Before the first commit there is none. A pipe in its place would never end.
+    const isFile = await stat(index).then(
+      (found) => found.isFile(),
+      () => false,
+    );
+    if (isFile) await copyFile(index, env.GIT_INDEX_FILE);
+    await git(path, ["add", "--intent-to-add", "--", ":/", ...(await withoutSubmodules(path, env))], { env });
     return await git(path, ["diff", "--no-ext-diff", "--no-textconv", ...options, base, "--"], { env, maxBytes });
   } finally {
     await rm(scratch, { recursive: true, force: true });
@@ -66,8 +71,8 @@ async function diff(path: string, options: string[], baseRef?: string, maxBytes?
 }
 
 /** Git would look for changes within them, in the way that their own configuration says. */
-async function withoutSubmodules(path: string): Promise<string[]> {
-  const { text } = await git(path, ["ls-files", "--stage", "--full-name", "-z", "--", ":/"]);
+async function withoutSubmodules(path: string, env: Record<string, string>): Promise<string[]> {
+  const { text } = await git(path, ["ls-files", "--stage", "--full-name", "-z", "--", ":/"], { env });
   const submodules = text.split("\0").filter((entry) => entry.startsWith("160000 "));
   return submodules.map((entry) => `:(top,exclude,literal)${entry.slice(entry.indexOf("\t") + 1)}`);
 }

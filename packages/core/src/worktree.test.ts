@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -97,4 +98,12 @@ test("nothing runs that a repository or a submodule names", async () => {
   await git(repository, ["config", "extensions.partialClone", "origin"]);
   await expect(worktreeDiff(repository, { maxBytes: 1 })).rejects.toThrow("git diff failed");
   expect(existsSync(ran)).toBe(false);
+});
+
+test("a pipe in the index's place holds nobody up", async () => {
+  await commit(repository, { a: "1\n" });
+  const index = join(repository, ".git", "index");
+  rmSync(index);
+  execFileSync("mkfifo", [index]);
+  expect(await worktreeChangedFiles(repository)).toEqual([]);
 });
