@@ -183,6 +183,8 @@ function startArguments({ profileDir, headless }: ChromiumOptions): string[] {
     "--disable-component-update",
     "--disable-sync",
     "--password-store=basic",
+    // The address bar's suggestions are pages in a process of their own, for windows that have no such bar.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
     // Terminals and timers of a covered window go on at full speed.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",
