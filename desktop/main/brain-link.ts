@@ -1,4 +1,5 @@
 import { ZovaApiClient } from "@zova/client/api-client";
+import { fetchLocal } from "@zova/client/fetch-local";
 import { BrainSupervisor } from "../lib/brain.ts";
 import { formatBrainLine, safeReason } from "../lib/debug-mode.ts";
 import type { BrainCoords } from "../lib/settings.ts";
@@ -16,7 +17,7 @@ export async function startBrain(desktop: Desktop): Promise<void> {
     appVersion,
     onFirstStart: recordEvent,
     onChange: coordMoves.applyBrainCoords,
-    readGraphReadiness: ({ base, token }) => new ZovaApiClient(base, fetch, token).getGraphReadiness(),
+    readGraphReadiness: ({ base, token }) => new ZovaApiClient(base, fetchLocal, token).getGraphReadiness(),
     onStatus: (status) => {
       if (status.state === "graph") {
         desktop.graphWarming = status.graph.visible ? status.graph : undefined;

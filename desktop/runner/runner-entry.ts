@@ -9,6 +9,7 @@ import {
   lockfileTokenRebase,
   ZovaApiClient,
 } from "@zova/client";
+import { fetchLocal } from "@zova/client/fetch-local";
 import { loadRunnerPtySpawn, type RunningJob, runRunnerHost } from "@zova/runner";
 import { createLiveRunnerRuntimeClient, createRunnerCoords } from "./runner-coords.ts";
 import { readDesktopRunnerConfig } from "./runner-entry-config.ts";
@@ -56,7 +57,7 @@ async function run(): Promise<void> {
   const running = new Map<string, RunningJob>();
   const jobs = runRunnerHost({
     running,
-    client: new ZovaApiClient(apiBase, fetchWithLease(fetch, leaseToken), agentToken, undefined, coords.rebase),
+    client: new ZovaApiClient(apiBase, fetchWithLease(fetchLocal, leaseToken), agentToken, undefined, coords.rebase),
     host,
     apiBase,
     apiToken: agentToken,

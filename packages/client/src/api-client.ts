@@ -12,11 +12,17 @@ export interface Coordinates {
 /** Answers where the brain is now, or nothing when it didn't move. */
 export type Rebase = () => Coordinates | undefined | null | Promise<Coordinates | undefined | null>;
 
+/** As much of `fetch` as a question to the brain needs. */
+export type Fetcher = (
+  url: string,
+  request: { method: string; headers: Record<string, string>; body?: string; redirect: "error"; signal: AbortSignal },
+) => Promise<Pick<Response, "ok" | "status" | "text">>;
+
 export type ZovaApiClient = ZovaApi;
 
 /** One method for each row of the operation table, as own properties. The fourth argument is always absent. */
 export const ZovaApiClient = class {
-  constructor(baseUrl: string, fetcher: typeof fetch, token?: string, _absent?: undefined, rebase?: Rebase) {
+  constructor(baseUrl: string, fetcher: Fetcher, token?: string, _absent?: undefined, rebase?: Rebase) {
     const call = createCall(fetcher, { baseUrl, apiToken: token }, rebase);
     for (const [name, row] of Object.entries<Operation>(operations)) {
       Object.assign(this, { [name]: (...args: unknown[]) => call(row, args) });
@@ -24,13 +30,13 @@ export const ZovaApiClient = class {
   }
 } as unknown as new (
   baseUrl: string,
-  fetcher: typeof fetch,
+  fetcher: Fetcher,
   token?: string,
   absent?: undefined,
   rebase?: Rebase,
 ) => ZovaApiClient;
 
-function createCall(fetcher: typeof fetch, start: Coordinates, rebase: Rebase | undefined) {
+function createCall(fetcher: Fetcher, start: Coordinates, rebase: Rebase | undefined) {
   let coordinates = start;
 
   async function send(row: Operation, input: Record<string, unknown>): Promise<unknown> {
@@ -67,7 +73,7 @@ function inputOf(row: Operation, args: readonly unknown[]): Record<string, unkno
 
 /** One request, without another try. */
 export async function requestOperation(
-  fetcher: typeof fetch,
+  fetcher: Fetcher,
   { baseUrl, apiToken }: Coordinates,
   row: Operation,
   input: Record<string, unknown>,

@@ -7,6 +7,7 @@ import type {
 } from "@zova/contracts/runtime/runner-broker";
 import type { z } from "zod";
 import { requestOperation } from "./api-client.ts";
+import { fetchLocal } from "./fetch-local.ts";
 import type { Operation } from "./operations/operation.ts";
 import { runnerRuntimeOperations as rows } from "./operations/runner-runtime.ts";
 
@@ -51,6 +52,6 @@ async function ask<Row extends Operation>(
   input: z.input<Row["input"]>,
 ): Promise<z.output<Row["answer"]>> {
   const apiToken = row.access === "agent" ? agentToken : operatorToken;
-  const answer = await requestOperation(fetch, { baseUrl: apiBase, apiToken }, row, input);
+  const answer = await requestOperation(fetchLocal, { baseUrl: apiBase, apiToken }, row, input);
   return row.answer.parse(answer) as z.output<Row["answer"]>;
 }
