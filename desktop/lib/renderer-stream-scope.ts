@@ -2,15 +2,23 @@ import type { ZovaApiClient } from "@zova/client/api-client";
 import { ZovaApiHttpError } from "@zova/client/api-error";
 import type { StreamChunk } from "@zova/contracts/chat/stream-chunk";
 import type { JobTerminalQuery, JobTerminalRead, StreamQuery } from "../shared/requests.ts";
+import type { BrainRevision } from "./brain-revision.ts";
 import { requireRendererDispatchJob } from "./renderer-chat-scope.ts";
 import type { RequestHandlers } from "./request-handlers.ts";
 import type { ChatDesk } from "./selected-chat.ts";
 
 /** What agents say, and what their terminals show. */
-export function registerStreamReads({ handle }: RequestHandlers, desk: ChatDesk): void {
+export function registerStreamReads(
+  { handle }: RequestHandlers,
+  desk: ChatDesk & { readonly revision: Pick<BrainRevision, "remember"> },
+): void {
+  // A window asks for what follows its last line again and again.
+  const listChunks = desk.revision.remember((selected: string | null, query: StreamQuery) =>
+    listRendererStreamChunks(desk.client, selected, query),
+  );
   handle("streams", async (query) => {
-    const { client, selection } = desk;
-    const chunks = await listRendererStreamChunks(client, selection.chatId, query);
+    const { selection } = desk;
+    const chunks = await listChunks(selection.chatId, query);
     return desk.selection.version === selection.version ? chunks : [];
   });
 

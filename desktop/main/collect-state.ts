@@ -7,9 +7,9 @@ import { bindChat } from "../lib/selected-chat.ts";
 import { toRendererSettings } from "../lib/settings.ts";
 import type { DesktopState, GitHubStatus, OfflineState, OnlineState, Preflight } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
-import { type BrainAnswers, currentAnswers } from "./current-answers.ts";
 import { latestDecisions, mergeJobs } from "./job-list.ts";
 import { focusedChatId } from "./main-window.ts";
+import type { BrainAnswers } from "./read-brain.ts";
 import { noteJobsInFlight } from "./runner-link.ts";
 
 /**
@@ -20,7 +20,7 @@ export async function collectState(desktop: Desktop): Promise<DesktopState> {
   desktop.settings.syncConsent();
   const { version } = desktop.selection;
   try {
-    const answers = await currentAnswers(desktop);
+    const answers = await desktop.brainAnswers(desktop.selection.chatId);
     // A chat that was selected meanwhile is never replaced.
     if (desktop.selection.version === version) followChats(desktop, answers);
     noteJobsInFlight(desktop, answers);

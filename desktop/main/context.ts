@@ -3,6 +3,7 @@ import type { Shell, ShellWindow } from "@zova/shell/shell";
 import type { ApprovalsMonitor, ApprovalsState, createApprovalNotifier } from "../lib/approvals-monitor.ts";
 import type { BrainSupervisor } from "../lib/brain.ts";
 import type { createBrainCoordMoves } from "../lib/brain-coords.ts";
+import type { BrainRevision } from "../lib/brain-revision.ts";
 import type { ChatTurns } from "../lib/chat-turns.ts";
 import type { DebugMode } from "../lib/debug-mode.ts";
 import type { DeskAppearance } from "../lib/desk-appearance.ts";
@@ -20,7 +21,7 @@ import type { ChatSelection } from "../lib/selected-chat-fence.ts";
 import type { SettingsStore } from "../lib/settings-store.ts";
 import type { StandingConsent } from "../lib/standing-consent.ts";
 import type { BrainNews } from "./brain-news.ts";
-import type { DatedAnswers } from "./current-answers.ts";
+import type { BrainAnswers } from "./read-brain.ts";
 
 /**
  * The running desktop. Everything reads it at the moment of use and never keeps a copy: the client, the settings and
@@ -46,7 +47,9 @@ export interface Desktop {
   readonly readiness: ReadinessCache<FleetReadinessReport>;
   brain?: BrainSupervisor;
   brainNews: BrainNews;
-  lastAnswers?: DatedAnswers;
+  readonly revision: BrainRevision;
+  /** What the brain says now. Windows ask all the time, but mostly nothing happened. */
+  brainAnswers(chatId: string | null): Promise<BrainAnswers>;
   /** Only while there is something to see. */
   graphWarming?: GraphWarmingView;
 

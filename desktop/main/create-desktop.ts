@@ -1,6 +1,8 @@
-import { ZovaApiClient } from "@zova/client/api-client";
+import { type Fetcher, ZovaApiClient } from "@zova/client/api-client";
+import { fetchLocal } from "@zova/client/fetch-local";
 import { createApprovalNotifier } from "../lib/approvals-monitor.ts";
 import { createBrainCoordMoves } from "../lib/brain-coords.ts";
+import { createBrainRevision } from "../lib/brain-revision.ts";
 import { createChatTurns } from "../lib/chat-turns.ts";
 import { createObservatory } from "../lib/observatory.ts";
 import { createOsAttention } from "../lib/perform-os-attention.ts";
@@ -16,6 +18,7 @@ import type { Desktop } from "./context.ts";
 import { focusedChatId, focusMainWindow, openApprovalReview } from "./main-window.ts";
 import { restartMonitors } from "./monitors.ts";
 import { createQuit } from "./quit.ts";
+import { readBrain } from "./read-brain.ts";
 import { restartRunnerForEnvPreference } from "./runner-link.ts";
 
 /** What the first window needed already. */
@@ -53,14 +56,19 @@ export function createDesktop({ exit, ...parts }: DesktopParts): Desktop {
     restartRunnerForEnvPreference: (why) => restartRunnerForEnvPreference(desktop, why),
   });
   // While the brain starts, its address is a guess: whoever listens there must not get the token.
-  const askBrain: typeof fetch = async (...request) => {
+  const askBrain: Fetcher = async (url, request) => {
     if (desktop.brainNews.boot && !settings.profile.apiBaseExplicit) throw new Error("The brain is starting.");
-    return fetch(...request);
+    try {
+      return await fetchLocal(url, request);
+    } finally {
+      if (request.method !== "GET") revision.noteWrite();
+    }
   };
   const createClient = () => {
     const { apiBase, apiToken = process.env.ZOVA_API_TOKEN } = settings.profile;
     return new ZovaApiClient(apiBase, askBrain, apiToken, undefined, coordMoves.rebaseFromLockfile);
   };
+  const revision = createBrainRevision(() => desktop.client);
 
   const desktop: Desktop = {
     ...parts,
@@ -97,6 +105,11 @@ export function createDesktop({ exit, ...parts }: DesktopParts): Desktop {
       },
     }),
     brainNews: firstBrainNews(Date.now()),
+    revision,
+    brainAnswers: revision.remember(
+      () => readBrain(desktop),
+      ({ incompleteSources }) => incompleteSources.length === 0,
+    ),
     runnerCommands: 0,
     runnerRestartPending: false,
     jobsInFlight: 0,

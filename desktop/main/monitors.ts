@@ -8,17 +8,21 @@ import { refreshTray } from "./tray.ts";
 export function restartMonitors(desktop: Desktop): void {
   stopMonitors(desktop);
   const { client, approvalNotifier, consent, settings } = desktop;
-  desktop.approvalsMonitor = createApprovalsMonitor(client, {
+  const { remember } = desktop.revision;
+  const refreshConsent = remember(consent.refresh, (status) => status !== null);
+  const approvals = { listPendingApprovals: remember(client.listPendingApprovals) };
+  const jobs = { getRunner: remember(client.getRunner), listDispatchJobs: remember(client.listDispatchJobs) };
+  desktop.approvalsMonitor = createApprovalsMonitor(approvals, {
     onNewApproval: approvalNotifier.notify,
     onState(state) {
       desktop.approvals = state;
       approvalNotifier.reconcile(state.pending);
       refreshTray(desktop);
-      if (state.online) void consent.refresh();
+      if (state.online) void refreshConsent();
     },
   });
   desktop.approvalsMonitor.start(settings.profile.pollIntervalMs);
-  desktop.jobMonitor = createJobTerminalMonitor(client, {
+  desktop.jobMonitor = createJobTerminalMonitor(jobs, {
     onTerminalObserved: (job) =>
       desktop.attention({ mode: "event", terminalTransitions: [job], focusedChatId: focusedChatId(desktop) }),
     onTerminalJob: (job) => handleTerminalJob(desktop, job),

@@ -2,11 +2,14 @@ import { GRAPH_MIRROR_FAILED_EVENT_KIND } from "@zova/contracts/events/lane-even
 import type { AttentionSource } from "../lib/os-attention.ts";
 import type { Desktop } from "./context.ts";
 
+export type BrainAnswers = Awaited<ReturnType<typeof readBrain>>;
+
 /**
  * All that the windows show of the brain, read at the same time. Only the fleet, the chats and the tasks are needed;
  * anything else that can't be read counts as empty, and as unknown where somebody waits for it.
  */
-export async function readBrain({ client, selection }: Desktop) {
+export async function readBrain({ client, consent, selection }: Desktop) {
+  await consent.refresh();
   const { chatId } = selection;
   const incompleteSources = new Set<AttentionSource>();
   const orElse = async <Value, Fallback>(read: Promise<Value>, fallback: Fallback, source?: AttentionSource) => {

@@ -9,6 +9,7 @@ import type { VendorReadiness } from "@zova/contracts/fleet/vendor-readiness";
 import type { RequestRegistry } from "@zova/shell/shell";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { BrainSupervisor } from "../lib/brain.ts";
+import { createBrainRevision } from "../lib/brain-revision.ts";
 import { createChatTurns } from "../lib/chat-turns.ts";
 import { runFirstTask } from "../lib/first-task.ts";
 import { createRendererChatOwnership } from "../lib/renderer-chat-scope.ts";
@@ -31,6 +32,7 @@ function openDesk(client: ZovaApiClient, chatId: string | null = null) {
     readiness: { read: () => ({ report: null }) },
     shell: { notify: vi.fn(), openExternal: vi.fn(), showInFolder: vi.fn() },
     approvalsMonitor: { poll: vi.fn() },
+    revision: createBrainRevision(() => client),
   };
   for (const register of chatFeatures) register(handlers, desk as unknown as Desktop);
   const ask = async <Answer = unknown>(method: RequestMethod, sent?: object) =>

@@ -29,6 +29,7 @@ async function startRuntime(desktop: Desktop): Promise<void> {
   await startBrain(desktop);
   desktop.debug.debugLine(debugBanner(desktop));
   desktop.bootComplete = true;
+  void desktop.revision.follow();
   restartMonitors(desktop);
   // A brain that can't be reached now learns them with the next start.
   await publishLaneDefaults(desktop.client, desktop.settings.profile.crew).catch(() => {});

@@ -7,7 +7,7 @@ import { createRunnerRuntimeSpawn } from "../lib/runtime-process-spawn.ts";
 import { setAutoContinueEnvironment } from "../lib/settings-ipc.ts";
 import type { RunnerStatus } from "../shared/desktop-state.ts";
 import type { Desktop } from "./context.ts";
-import type { BrainAnswers } from "./current-answers.ts";
+import type { BrainAnswers } from "./read-brain.ts";
 
 /** A running runner stays as it is. */
 export async function startRunner(desktop: Desktop): Promise<void> {

@@ -11,6 +11,9 @@ export type SqlValue = string | number | null;
 /** A list for "?" marks, a record for "@name" marks. */
 type SqlValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>;
 
+/** The topic of every commit that the revision counts. */
+export const ANY_CHANGE = "any change";
+
 /** The database with the brain's one writer, its clock and its ids. */
 export interface Store {
   get<Row>(sql: string, values?: SqlValues): Row | undefined;
@@ -73,6 +76,8 @@ function createStore(db: Database.Database, time: TimeSource): Store {
 
   const allChanges = (): number => (prepared("SELECT total_changes() AS count").get() as { count: number }).count;
 
+  const revision = (): number => allChanges() - quietChanges;
+
   function quietly<T>(work: () => T): T {
     const before = allChanges();
     try {
@@ -103,11 +108,13 @@ function createStore(db: Database.Database, time: TimeSource): Store {
     prepared("BEGIN IMMEDIATE").run();
     transactionTime = clock.now();
     announced = new Set();
+    const before = revision();
     try {
       const result = work();
       prepared("UPDATE counters SET last_id = ?, last_time = ?").run(lastId, transactionTime);
       quietChanges += 1;
       prepared("COMMIT").run();
+      if (revision() !== before) announced.add(ANY_CHANGE);
       for (const topic of announced) changes.announce(topic);
       return result;
     } finally {
@@ -122,7 +129,7 @@ function createStore(db: Database.Database, time: TimeSource): Store {
     all: <Row>(sql: string, values: SqlValues = []) => prepared(sql).all(values) as Row[],
     run: (sql, values = []) => prepared(sql).run(values).changes,
     quietly,
-    revision: () => allChanges() - quietChanges,
+    revision,
     insert: (table, row) => {
       const columns = Object.keys(row);
       prepared(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((name) => `@${name}`)})`).run(row);

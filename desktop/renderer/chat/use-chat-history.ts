@@ -46,7 +46,7 @@ export function useChatHistory(chatId: string, turn: ChatTurn) {
         return settled;
       },
     });
-    if (read.status === "ok") setHistory((history) => reduceChunks(history, read.page));
+    if (read.status === "ok" && read.page.length > 0) setHistory((history) => reduceChunks(history, read.page));
     return read;
   };
 

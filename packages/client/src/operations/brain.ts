@@ -1,6 +1,6 @@
 import { RunnerHeartbeat } from "@zova/contracts/runtime/runner-heartbeat";
 import { z } from "zod";
-import { Done } from "./forms.ts";
+import { Done, waitMs } from "./forms.ts";
 import { operation } from "./operation.ts";
 
 export const brainOperations = {
@@ -30,13 +30,16 @@ export const brainOperations = {
     input: z.strictObject({}),
     answer: z.strictObject({ state: z.enum(["ready", "degraded", "warming"]), elapsedMs: z.int().optional() }),
   }),
-  /** Another text whenever something changed that a window shows. What only time changes isn't in it. */
+  /**
+   * Another text whenever something changed that a window shows. What only time changes isn't in it.
+   * With `since` the answer waits for a text other than that one.
+   */
   getRevision: operation({
     method: "GET",
     path: "/api/revision",
     access: "operator",
     args: [],
-    input: z.strictObject({}),
+    input: z.strictObject({ since: z.string().max(100).optional(), waitMs }),
     answer: z.strictObject({ revision: z.string() }),
     pick: "revision",
   }),
