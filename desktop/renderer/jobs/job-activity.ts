@@ -1,7 +1,26 @@
 import type { DispatchJob } from "@zova/contracts/jobs/dispatch-job";
 import { describeTool } from "../chat/tool-names.ts";
 
-/** What an agent does now; a server's tool is called as on its card. */
+/** What a card tells as done, told while it's being done. */
+const DOING: Readonly<Record<string, string>> = {
+  Applied: "Applying",
+  Dispatched: "Dispatching",
+  Edited: "Editing",
+  Fetched: "Fetching",
+  Found: "Finding",
+  Loaded: "Loading",
+  Ran: "Running",
+  Read: "Reading",
+  Searched: "Searching",
+  Stopped: "Stopping",
+  Updated: "Updating",
+  Wrote: "Writing",
+};
+
+/** What an agent does now; a tool is called as on its card: "Running a shell command". */
 export function jobActivity({ currentActivity }: Pick<DispatchJob, "currentActivity">): string {
-  return (currentActivity ?? "").replace(/^mcp__\S+/, (tool) => describeTool(tool).title);
+  const activity = currentActivity ?? "";
+  const started = /^(\S+) started$/.exec(activity);
+  if (!started) return activity.replace(/^mcp__\S+/, (tool) => describeTool(tool).title);
+  return describeTool(started[1]!).title.replace(/^\w+/, (verb) => DOING[verb] ?? verb);
 }
