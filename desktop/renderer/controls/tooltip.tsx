@@ -53,9 +53,11 @@ export function Tooltip({ label, side = "top", className, children }: TooltipPro
         setSuppressed(false);
       }}
       onMouseLeave={() => setHovered(false)}
+      onPointerDown={() => setSuppressed(true)}
       onFocus={(event: FocusEvent) => {
-        setFocused(isFocusVisible(event.target));
-        setSuppressed(false);
+        const visible = isFocusVisible(event.target);
+        setFocused(visible);
+        if (visible) setSuppressed(false);
       }}
       onBlur={() => setFocused(false)}
     >
