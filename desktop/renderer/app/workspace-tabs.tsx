@@ -62,6 +62,7 @@ export function WorkspaceTabs() {
               aria-selected={selected}
               aria-label={tab.name}
               aria-keyshortcuts={tab.id === "chat" ? undefined : "Delete"}
+              title={tab.name}
               className={cn(tab.closing && "tab-closing")}
               tabIndex={selected ? 0 : -1}
               onClick={() => selectTab(app, tab.id)}
