@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { DesktopState } from "../../shared/desktop-state.ts";
 import { Button } from "../controls/button.tsx";
 import { cn } from "../controls/cn.ts";
+import { IconAttention } from "../controls/icons.tsx";
 import { Popover } from "../controls/popover.tsx";
 import { countOf } from "../count-of.ts";
 import type { RuntimeNotice, RuntimeNoticeAction } from "../notices/runtime-notice.ts";
@@ -46,7 +47,12 @@ export function SessionStatusPill({ state, summary, tooltip, facts, ...rest }: S
         >
           <StatusDot tone={summary.tone} />
           {summary.label}
-          {folded > 0 && <span className="status-cluster-count">{folded}</span>}
+          {folded > 0 && (
+            <span className="status-cluster-count">
+              <IconAttention size={12} />
+              {folded}
+            </span>
+          )}
         </button>
       )}
     >
