@@ -18,7 +18,8 @@ export function useModal(surface: RefObject<HTMLElement | null>, onClose: () => 
     const before = document.activeElement;
     openModals.push(element);
     const stops = tabbables(element);
-    (stops.find((stop) => "autofocus" in stop.dataset) ?? stops[0] ?? element).focus();
+    // A long one opens at its top.
+    (stops.find((stop) => "autofocus" in stop.dataset) ?? stops[0] ?? element).focus({ preventScroll: true });
 
     const hasKeyboard = () =>
       openModals.at(-1) === element && !element.querySelector('.ui-popover, [role="menu"]:not([hidden])');

@@ -99,7 +99,7 @@ function OpenPalette({ commands, onOpenShortcuts, onClose }: Omit<CommandPalette
             onClick={() => run(command)}
           >
             <span className="command-palette-label">{command.label}</span>
-            {command.hint && <kbd className="ui-kbd">{command.hint}</kbd>}
+            {command.hint && <small className="command-palette-hint">{command.hint}</small>}
           </div>
         ))}
       </div>
