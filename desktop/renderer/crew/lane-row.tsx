@@ -20,7 +20,9 @@ export interface LaneRowProps {
 
 /** One vendor: how it stands, and how many of its agents may work at once. */
 export function LaneRow({ lane, online, onStep, children }: LaneRowProps) {
-  const { vendor, label, chip, tone, count } = lane;
+  const { vendor, label, chip, count } = lane;
+  // Nobody has to set up an agent that isn't wanted.
+  const tone = lane.tone === "warn" && count === 0 ? "idle" : lane.tone;
   return (
     <li className="crew-lane">
       <VendorIcon vendor={vendor} size={18} />

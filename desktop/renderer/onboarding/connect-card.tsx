@@ -27,7 +27,7 @@ export function ConnectCard({ step: vendor }: { step: OnboardingVendorStep }) {
 function StepBadge({ step, roleScope }: OnboardingVendorStep) {
   if (step !== "ready") return <Badge tone="warn">Set up</Badge>;
   return roleScope.takesUnplannedWork ? (
-    <Badge tone="accent" variant="outline" title={roleScope.summary}>
+    <Badge tone="ready" title={roleScope.summary}>
       Ready
     </Badge>
   ) : (
