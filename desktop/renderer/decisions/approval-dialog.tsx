@@ -5,6 +5,7 @@ import { Button } from "../controls/button.tsx";
 import { Dialog } from "../controls/dialog.tsx";
 import { Rows } from "../controls/rows.tsx";
 import { shortcut, shortcutKey } from "../navigation/shortcut-catalog.ts";
+import { Age } from "../time/age.tsx";
 import { useAttempt } from "../use-attempt.ts";
 import {
   approvalBar,
@@ -87,10 +88,16 @@ export function ApprovalDialog({ approval, chat, folder, online, onDecide, onClo
           rows={[
             ...(gate ? [{ label: "Scope", value: gate.scope }] : []),
             ...(gate ? [{ label: "Approval scope", value: gate.authority }] : []),
-            { label: "Asked by", value: requesterLabel(approval) },
+            {
+              label: "Asked by",
+              value: (
+                <span title={new Date(approval.createdAt).toLocaleString()}>
+                  {requesterLabel(approval)} · <Age since={approval.createdAt} sentence />
+                </span>
+              ),
+            },
             ...(chat ? [{ label: "Session", value: chat.title }] : []),
             ...(folder ? [{ label: "Folder", value: folder }] : []),
-            { label: "Since", value: new Date(approval.createdAt).toLocaleString() },
           ]}
         />
         {mayRemember && (

@@ -104,7 +104,8 @@ function FactChips(props: ChatRowProps) {
     <>
       {blockedApprovals > 0 && blockedSince && (
         <span className="session-card-since" title={gateTitle(blockedSince)}>
-          {blockedSince.kind} · <Age since={blockedSince.createdAt} />
+          {blockedSince.kind !== "gate" && `${blockedSince.kind} · `}
+          <Age since={blockedSince.createdAt} />
         </span>
       )}
       {sessionName && <span className="session-card-name">{sessionName}</span>}
