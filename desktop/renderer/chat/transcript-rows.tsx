@@ -57,11 +57,13 @@ export const TranscriptWork = memo(function TranscriptWork(props: TranscriptWork
             {problems}
           </Badge>
         )}
-        <ul className="chat-work__phases" aria-label="Execution phases">
-          {item.phases.map((phase) => (
-            <li key={phase}>{phase}</li>
-          ))}
-        </ul>
+        {saysMore(item.phases) && (
+          <ul className="chat-work__phases" aria-label="Execution phases">
+            {item.phases.map((phase) => (
+              <li key={phase}>{phase}</li>
+            ))}
+          </ul>
+        )}
       </div>
       {open && (
         <div className="chat-work__body">
@@ -86,6 +88,9 @@ export const TranscriptWork = memo(function TranscriptWork(props: TranscriptWork
     </section>
   );
 });
+
+/** "Worked for 22s" needs no "Worked" beside it. */
+const saysMore = (phases: readonly string[]) => phases.some((phase) => phase !== "Worked");
 
 export function SubagentButtons(props: { subagents: readonly Subagent[]; onOpen: (jobId: string) => void }) {
   return props.subagents.map(({ jobId, vendor, status, task }) => (
