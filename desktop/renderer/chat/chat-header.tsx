@@ -22,21 +22,23 @@ export function ChatHeader(props: ChatHeaderProps) {
   return (
     <header className="chat-header">
       <div className="chat-header__name">
-        <p className="chat-header__kicker">Mission chat</p>
+        <p className="chat-header__kicker">
+          <span>Mission chat</span>
+          <span className="chat-header__path" title={workspacePath}>
+            <bdi>{workspacePath}</bdi>
+          </span>
+        </p>
         <ChatHeaderTitle {...props} />
       </div>
       <div className="chat-header__facts">
         <SessionEntryFactsStrip facts={buildSessionEntryFacts({ approvals, missionBudget })} />
-        <p className="chat-header__path" title={workspacePath}>
-          <bdi>{workspacePath}</bdi>
-        </p>
+        {onOpenSubagent && subagents.length > 0 && (
+          // biome-ignore lint/a11y/useSemanticElements: no form stands behind it.
+          <div className="chat-header__subagents" role="group" aria-label="Active subagents">
+            <SubagentButtons subagents={subagents} onOpen={onOpenSubagent} />
+          </div>
+        )}
       </div>
-      {onOpenSubagent && subagents.length > 0 && (
-        // biome-ignore lint/a11y/useSemanticElements: no form stands behind it.
-        <div className="chat-header__subagents" role="group" aria-label="Active subagents">
-          <SubagentButtons subagents={subagents} onOpen={onOpenSubagent} />
-        </div>
-      )}
     </header>
   );
 }
