@@ -25,7 +25,7 @@ export function ConnectCard({ step: vendor }: { step: OnboardingVendorStep }) {
 }
 
 function StepBadge({ step, roleScope }: OnboardingVendorStep) {
-  if (step !== "ready") return <Badge tone="warn">Set up</Badge>;
+  if (step !== "ready") return <Badge>Set up</Badge>;
   return roleScope.takesUnplannedWork ? (
     <Badge tone="ready" title={roleScope.summary}>
       Ready
