@@ -153,7 +153,12 @@ export function Composer(props: ComposerViewProps) {
         />
         <div className="composer__tools">
           {blocker && (
-            <span className="composer__note composer__note--warn" role="status" title={blocker.detail}>
+            <span
+              // The notice above says it already.
+              className={blocker.kind === "readiness" ? "visually-hidden" : "composer__note composer__note--warn"}
+              role="status"
+              title={blocker.detail}
+            >
               {blocker.message}
             </span>
           )}
