@@ -2,13 +2,15 @@ import { type ComponentProps, isValidElement, memo, type ReactNode } from "react
 import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { CopyButton } from "../controls/copy-button.tsx";
+import { isDrawable } from "./is-drawable.ts";
 import { markdownBlocks } from "./markdown-blocks.ts";
+import { PlainOnFailure } from "./plain-on-failure.tsx";
 import "./chat-markdown.css";
 
 const PLUGINS = [remarkGfm];
 
 /** An agent's text is not trusted: nothing in it can be followed, loaded or run. */
-const COMPONENTS: Components = {
+const COMPONENTS = {
   a: ({ children, href }) => (
     <span className="chat-link" title={href}>
       {children}
@@ -28,7 +30,7 @@ const COMPONENTS: Components = {
       <table>{children}</table>
     </div>
   ),
-};
+} satisfies Components;
 
 export function ChatMarkdown({ text }: { text: string }) {
   return (
@@ -42,10 +44,14 @@ export function ChatMarkdown({ text }: { text: string }) {
 }
 
 const Block = memo(function Block({ text }: { text: string }) {
+  const plain = COMPONENTS.pre({ children: text });
+  if (!isDrawable(text)) return plain;
   return (
-    <Markdown remarkPlugins={PLUGINS} components={COMPONENTS}>
-      {text}
-    </Markdown>
+    <PlainOnFailure plain={plain}>
+      <Markdown remarkPlugins={PLUGINS} components={COMPONENTS}>
+        {text}
+      </Markdown>
+    </PlainOnFailure>
   );
 });
 
