@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import { openWithDesktop } from "./open-external.ts";
@@ -13,5 +14,13 @@ const FILE_MANAGER = {
 export async function showInFolder(path: string, connecting: Promise<SessionBus | null>): Promise<void> {
   const bus = await connecting;
   const shown = await bus?.call(FILE_MANAGER, "ShowItems", "ass", [pathToFileURL(path).href], "").catch(() => null);
-  if (!shown) await openWithDesktop(dirname(path));
+  if (shown) return;
+  const folder = dirname(path);
+  // Given a file, the desktop would open that, or run it.
+  const isFolder = await stat(folder).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+  if (!isFolder) throw new Error(`There is no folder ${folder}.`);
+  await openWithDesktop(folder);
 }
