@@ -42,17 +42,20 @@ export async function git(
 
 /** Sets the repository's own filters back to what the operator's configuration says of them, if anything. */
 async function withoutOwnFilters(cwd: string): Promise<Record<string, string>> {
-  const { text } = await run(cwd, ["config", "--null", "--show-scope", "--get-regexp", "^filter\\."]).catch(() => ({
-    text: "",
-  }));
+  const { text, totalBytes } = await run(cwd, ["config", "--list", "--null", "--show-scope"]);
   const operators = new Map<string, string>();
   const own = new Set<string>();
   const parts = text.split("\0");
   for (let index = 0; index + 1 < parts.length; index += 2) {
     const [scope, setting = ""] = parts.slice(index, index + 2);
     const [name = "", ...value] = setting.split("\n");
+    if (!name.startsWith("filter.")) continue;
     if (scope === "local" || scope === "worktree") own.add(name);
     else operators.set(name, value.join("\n"));
+  }
+  // What can't be read whole can't be named either.
+  if (Buffer.byteLength(text) < totalBytes || [...own].some((name) => name.includes("\ufffd"))) {
+    throw new Error("This repository's git configuration has filters that ZOVA can't turn off.");
   }
   const settings = [...own].flatMap((name, index) => [
     [`GIT_CONFIG_KEY_${index}`, name],

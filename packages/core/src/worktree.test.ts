@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -98,6 +98,10 @@ test("nothing runs that a repository or a submodule names", async () => {
   await git(repository, ["config", "extensions.partialClone", "origin"]);
   await expect(worktreeDiff(repository, { maxBytes: 1 })).rejects.toThrow("git diff failed");
   expect(existsSync(ran)).toBe(false);
+
+  const unnamed = Buffer.from(`[filter "\xff"]\nclean = ${program}\n`, "latin1");
+  appendFileSync(join(repository, ".git", "config"), unnamed);
+  await expect(git(repository, ["status"])).rejects.toThrow("can't turn off");
 });
 
 test("a pipe in the index's place holds nobody up", async () => {
