@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { IsoTime } from "../base/iso-time.ts";
 
+export const TITLE_MAX = 200;
+
 export const Chat = z.strictObject({
   id: z.string(),
   /** The chat's own task; its id is the chat's id. */

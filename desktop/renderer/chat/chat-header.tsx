@@ -1,3 +1,4 @@
+import { TITLE_MAX } from "@zova/contracts/chat/chat";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { isComposing } from "../controls/keyboard.ts";
 import { focusComposer } from "./composer.tsx";
@@ -82,6 +83,7 @@ function TitleInput({ title, onFinish }: { title: string; onFinish: (text: strin
       className="ui-input chat-header__input"
       aria-label="Rename chat"
       defaultValue={title}
+      maxLength={TITLE_MAX}
       onBlur={(event) => onFinish(event.currentTarget.value)}
       onKeyDown={onKeyDown}
     />
