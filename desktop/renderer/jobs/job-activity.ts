@@ -20,7 +20,10 @@ const DOING: Readonly<Record<string, string>> = {
 /** What an agent does now; a tool is called as on its card: "Running a shell command". */
 export function jobActivity({ currentActivity }: Pick<DispatchJob, "currentActivity">): string {
   const activity = currentActivity ?? "";
-  const started = /^(\S+) started$/.exec(activity);
-  if (!started) return activity.replace(/^mcp__\S+/, (tool) => describeTool(tool).title);
-  return describeTool(started[1]!).title.replace(/^\w+/, (verb) => DOING[verb] ?? verb);
+  const [, tool, state] = /^(\S+) (started|completed)$/.exec(activity) ?? [];
+  if (!tool) return activity.replace(/^mcp__\S+/, (name) => describeTool(name).title);
+  // Where one who leads spends most of the time.
+  if (tool === "mcp__zova__dispatch_status") return "Waiting for the crew";
+  const { title } = describeTool(tool);
+  return state === "started" ? title.replace(/^\w+/, (verb) => DOING[verb] ?? verb) : title;
 }
