@@ -39,8 +39,8 @@ export function ChatScreen({ chat }: { chat: Chat }) {
   const subagents = useMemo(
     () =>
       capVisibleSubagentTabs(jobTabs.filter((tab) => jobs.some(({ id }) => id === tab.jobId))).map((tab) => {
-        const { brief = "", rootJobId } = jobs.find(({ id }) => id === tab.jobId) ?? {};
-        return { ...tab, task: goalOf(brief), isOld: rootJobId !== turn.latestRoot?.id };
+        const { brief = "", rootJobId, waitingApproval } = jobs.find(({ id }) => id === tab.jobId) ?? {};
+        return { ...tab, waitingApproval, task: goalOf(brief), isOld: rootJobId !== turn.latestRoot?.id };
       }),
     [jobTabs, jobs, turn.latestRoot],
   );

@@ -15,6 +15,7 @@ import { buildToolCards, toolCardProblems } from "./tool-cards.ts";
 export interface Subagent extends Pick<SubagentTab, "jobId" | "vendor" | "status"> {
   /** What it works at: several may be of one vendor. */
   task?: string;
+  waitingApproval?: boolean;
   /** An earlier turn sent it. */
   isOld?: boolean;
 }
@@ -93,10 +94,13 @@ export const TranscriptWork = memo(function TranscriptWork(props: TranscriptWork
 const saysMore = (phases: readonly string[]) => phases.some((phase) => phase !== "Worked");
 
 export function SubagentButtons(props: { subagents: readonly Subagent[]; onOpen: (jobId: string) => void }) {
-  return props.subagents.map(({ jobId, vendor, status, task }) => (
+  return props.subagents.map(({ jobId, vendor, status, waitingApproval, task }) => (
     <button key={jobId} type="button" className="chat-subagent" title={task} onClick={() => props.onOpen(jobId)}>
       <span
-        className={cn("chat-subagent__dot", paintJobStatus(jobStatusFromJobState(status)).className)}
+        className={cn(
+          "chat-subagent__dot",
+          paintJobStatus(waitingApproval ? "awaiting-approval" : jobStatusFromJobState(status)).className,
+        )}
         aria-hidden="true"
       />
       Open {vendorShortLabel(vendor)}
