@@ -1,3 +1,5 @@
+import { fetchLocal } from "@zova/client/fetch-local";
+import { parseJson } from "@zova/client/parse-json";
 import { z } from "zod";
 
 const PROBE_TIMEOUT_MS = 1000;
@@ -21,9 +23,9 @@ export interface BrainHealth {
 /** Undefined unless a brain answers that it is ready. No credentials go along. */
 export async function probeBrainHealth(base: string): Promise<BrainHealth | undefined> {
   try {
-    const reply = await fetch(`${base}/health`, { signal: AbortSignal.timeout(PROBE_TIMEOUT_MS), redirect: "error" });
-    const body = await reply.json().catch(() => undefined);
-    return reply.ok ? { runtime: HealthReply.safeParse(body).data?.runtime } : undefined;
+    const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
+    const reply = await fetchLocal(`${base}/health`, { method: "GET", headers: {}, redirect: "error", signal });
+    return reply.ok ? { runtime: HealthReply.safeParse(parseJson(await reply.text())).data?.runtime } : undefined;
   } catch {
     return undefined;
   }

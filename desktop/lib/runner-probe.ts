@@ -1,4 +1,7 @@
+import { STATUS_CODES } from "node:http";
+import { fetchLocal } from "@zova/client/fetch-local";
 import { isLoopbackApiBase } from "@zova/client/loopback";
+import { parseJson } from "@zova/client/parse-json";
 import { z } from "zod";
 
 const PROBE_TIMEOUT_MS = 1500;
@@ -27,14 +30,14 @@ export function probeMachineRunner(coords: ProbeCoords): Promise<Heartbeat> {
 
 async function readHeartbeat({ apiBase, agentToken }: ProbeCoords, query: string): Promise<Heartbeat> {
   if (!isLoopbackApiBase(apiBase)) throw new Error(`The brain of a runner is on this machine, not at ${apiBase}.`);
-  const reply = await fetch(`${new URL(apiBase).origin}/api/runner${query}`, {
+  const reply = await fetchLocal(`${new URL(apiBase).origin}/api/runner${query}`, {
+    method: "GET",
     headers: agentToken ? { authorization: `Bearer ${agentToken}` } : {},
     redirect: "error",
     signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),
   });
-  const body = await reply.json().catch(() => undefined);
-  if (!reply.ok) throw new Error(`Runner heartbeat probe unavailable (${reply.status} ${reply.statusText})`);
-  const heartbeat = Heartbeat.safeParse(body);
+  if (!reply.ok) throw new Error(`Runner heartbeat probe unavailable (${reply.status} ${STATUS_CODES[reply.status]})`);
+  const heartbeat = Heartbeat.safeParse(parseJson(await reply.text()));
   if (!heartbeat.success) throw new Error("Runner heartbeat probe returned an invalid payload.");
   return heartbeat.data;
 }
