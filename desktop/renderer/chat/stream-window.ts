@@ -17,11 +17,8 @@ export interface StreamPage<Item, Payload = undefined> {
 export interface StreamWindowOptions<Item extends Sequenced, Payload = undefined> {
   fetch: (query: { afterSeq: number; limit: number }) => Promise<readonly Item[] | StreamPage<Item, Payload>>;
   probeNewestSeq?: () => Promise<number | null>;
-  pageSize?: number;
   /** How many items the window keeps; 0 when the view folds them itself. */
   retain?: number;
-  /** Pages that may be read before the view has shown the last one. */
-  maxUnackedPages?: number;
 }
 
 export interface StreamWindowSnapshot<Item> {
@@ -63,9 +60,7 @@ const START = { trimmed: 0, newestSeqSeen: 0, lastRenderedSeq: 0, cursor: 0, una
 export function createStreamWindow<Item extends Sequenced, Payload = undefined>(
   options: StreamWindowOptions<Item, Payload>,
 ): StreamWindow<Item, Payload> {
-  const pageSize = Math.max(1, options.pageSize ?? STREAM_PAGE_SIZE);
   const retain = Math.max(0, options.retain ?? STREAM_RETAIN);
-  const maxUnackedPages = Math.max(1, options.maxUnackedPages ?? 1);
   const listeners = new Set<(snapshot: StreamWindowSnapshot<Item>) => void>();
   let state = { ...START, chunks: [] as readonly Item[] };
   let inFlight = false;
@@ -73,7 +68,7 @@ export function createStreamWindow<Item extends Sequenced, Payload = undefined>(
   const snapshot = (): StreamWindowSnapshot<Item> => {
     const { lastPageFull, ...shown } = state;
     const lag = Math.max(0, state.newestSeqSeen - state.lastRenderedSeq);
-    return { ...shown, lag, catchingUp: lag > pageSize || lastPageFull, inFlight };
+    return { ...shown, lag, catchingUp: lag > STREAM_PAGE_SIZE || lastPageFull, inFlight };
   };
   const notify = () => {
     for (const listener of listeners) listener(snapshot());
@@ -98,13 +93,13 @@ export function createStreamWindow<Item extends Sequenced, Payload = undefined>(
 
   const readPage = async (accept = (fresh: Item[]): readonly Item[] => fresh): Promise<PollOutcome<Item, Payload>> => {
     const readFor = state;
-    const page = pageOf(await options.fetch({ afterSeq: state.cursor, limit: pageSize }));
+    const page = pageOf(await options.fetch({ afterSeq: state.cursor, limit: STREAM_PAGE_SIZE }));
     // Everything was forgotten meanwhile: the page no longer follows on.
     if (state !== readFor) return { status: "skipped", reason: "in-flight" };
 
     const fresh = page.items.filter((item) => item.seq > state.cursor).sort((a, b) => a.seq - b.seq);
     const accepted = accept(fresh);
-    state.lastPageFull = page.items.length >= pageSize && accepted.length === fresh.length;
+    state.lastPageFull = page.items.length >= STREAM_PAGE_SIZE && accepted.length === fresh.length;
     take(accepted);
     const newestSeq = page.newestSeq ?? (await probeNewest());
     readFor.newestSeqSeen = Math.max(readFor.newestSeqSeen, newestSeq);
@@ -114,7 +109,7 @@ export function createStreamWindow<Item extends Sequenced, Payload = undefined>(
 
   const poll = async (accept?: (fresh: Item[]) => readonly Item[]): Promise<PollOutcome<Item, Payload>> => {
     if (inFlight) return { status: "skipped", reason: "in-flight" };
-    if (state.unackedPages >= maxUnackedPages) return { status: "skipped", reason: "unacked" };
+    if (state.unackedPages > 0) return { status: "skipped", reason: "unacked" };
     inFlight = true;
     const outcome = await readPage(accept).catch((error: unknown) => ({ status: "error", error }) as const);
     inFlight = false;

@@ -34,20 +34,18 @@ export function Checkbox({ checked, onCheckedChange, indeterminate, className, o
 
 export interface CheckboxFieldProps extends CheckboxProps {
   children: ReactNode;
-  fieldClassName?: string;
-  labelClassName?: string;
 }
 
-export function CheckboxField({ children, fieldClassName, labelClassName, ...box }: CheckboxFieldProps) {
+export function CheckboxField({ children, ...box }: CheckboxFieldProps) {
   const labelId = useId();
   const named = box["aria-label"] !== undefined || box["aria-labelledby"] !== undefined;
   return (
-    <span className={cn("ui-checkbox-field", fieldClassName)} data-disabled={box.disabled || undefined}>
+    <span className="ui-checkbox-field" data-disabled={box.disabled || undefined}>
       <Checkbox aria-labelledby={named ? undefined : labelId} {...box} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the box itself takes the keys. */}
       <span
         id={labelId}
-        className={cn("ui-checkbox-field__label", labelClassName)}
+        className="ui-checkbox-field__label"
         onClick={() => {
           if (!box.disabled) box.onCheckedChange(nextChecked(box.checked, box.indeterminate));
         }}

@@ -20,12 +20,11 @@ export interface SelectProps extends Omit<ComponentProps<"button">, "value"> {
   onValueChange: (value: string) => void;
   options: readonly SelectOption[];
   placeholder?: ReactNode;
-  emptyLabel?: ReactNode;
   controlSize?: "sm";
 }
 
 export function Select(props: SelectProps) {
-  const { value, onValueChange, options, placeholder, emptyLabel, controlSize, className, ...trigger } = props;
+  const { value, onValueChange, options, placeholder, controlSize, className, ...trigger } = props;
   const { disabled, onKeyDown, onClick, ...rest } = trigger;
   const listId = useId();
   const triggerElement = useRef<HTMLButtonElement>(null);
@@ -170,7 +169,7 @@ export function Select(props: SelectProps) {
         >
           {options.length === 0 && (
             <p className="ui-select__empty" role="presentation">
-              {emptyLabel ?? "Nothing to choose here yet."}
+              Nothing to choose here yet.
             </p>
           )}
           {options.map((option, index) => (
