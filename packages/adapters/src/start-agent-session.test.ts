@@ -275,6 +275,39 @@ test("says what is missing", async ({ expect }) => {
   rmSync(env.ZOVA_DATA_DIR, { recursive: true });
 });
 
+/** Asks two hundred times for leave before it hears an answer. */
+const asker = `#!${process.execPath}
+const ask = (id) => ({ type: "control_request", request_id: "r" + id, request: { subtype: "can_use_tool", tool_name: "Bash", input: {}, tool_use_id: "t" + id } });
+for (let id = 0; id < 200; id++) console.log(JSON.stringify(ask(id)));
+console.log(JSON.stringify({ type: "result", result: "" }));
+`;
+
+test("an agent that asks without end waits for its answers", async ({ expect }) => {
+  const home = mkdtempSync(join(tmpdir(), "zova-asker-"));
+  writeFileSync(join(home, "claude"), asker, { mode: 0o755 });
+  const job = { vendor: "claude-code", cwd: home, runDir: home, prompt: "go", env: { PATH: home } } as const;
+  let open = 0;
+  let most = 0;
+  let asked = 0;
+  const session = startAgentSession(
+    { ...job, profile: laneProfileSchema.parse({}) },
+    {
+      onRecord: () => {},
+      async onPermission() {
+        asked++;
+        most = Math.max(most, ++open);
+        await sleep(5);
+        open--;
+        return { allow: true };
+      },
+    },
+  );
+  expect(await session.ended).toMatchObject({ status: "done" });
+  expect(asked).toBe(200);
+  expect(most).toBeLessThan(40);
+  rmSync(home, { recursive: true });
+});
+
 async function waitFor(isThere: () => boolean): Promise<void> {
   while (!isThere()) await sleep(20);
 }

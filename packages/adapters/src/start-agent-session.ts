@@ -13,6 +13,8 @@ const PATIENCE_MS = 10_000;
 const INTERRUPT_PATIENCE_MS = 2000;
 /** It may still be trying what won't work. */
 const FAILED_PATIENCE_MS = 500;
+/** More than the brain lets wait for the operator: what is asked beyond is answered at once. */
+const MOST_QUESTIONS = 24;
 
 /** Starts an agent's tool and drives it to the end of its job, the same way for every vendor. */
 export const startAgentSession: StartAgentSession = (job, handlers) => {
@@ -46,11 +48,16 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
   async function runOnce(turnJob: AgentJob): Promise<AgentOutcome> {
     let turn: { failure?: TurnFailure } | undefined;
     let patience: NodeJS.Timeout | undefined;
+    let questions = 0;
     const runEnded = new AbortController();
     const signal = AbortSignal.any([runEnded.signal, interruption.signal]);
 
     const current = runAgentTool(turnJob, (event) => {
-      if (event.kind === "permission") return void answer(event, current, signal);
+      if (event.kind === "permission") {
+        questions++;
+        const answered = answer(event, current, signal).finally(() => questions--);
+        return questions > MOST_QUESTIONS ? answered : undefined;
+      }
       if (event.kind === "taken") {
         messages.get(event.messageId)?.settle(true);
         messages.delete(event.messageId);
@@ -102,8 +109,11 @@ export const startAgentSession: StartAgentSession = (job, handlers) => {
     const decided = await handlers.onPermission(request, signal).catch(refusedByError);
     if (signal.aborted) return;
     const reason = decided.allow ? "" : decided.message.replace(/\s+/g, " ");
-    tell(decided.allow ? toolLine(tool, "approved") : { kind: "activity", content: `ZOVA denied: ${reason}` });
+    const told = tell(
+      decided.allow ? toolLine(tool, "approved") : { kind: "activity", content: `ZOVA denied: ${reason}` },
+    );
     talk?.answer(id, decided);
+    await told;
   }
 
   const ended = runToEnd()
