@@ -13,6 +13,7 @@ import {
 } from "@zova/client";
 import { messageOf } from "@zova/client/message-of";
 import { adoptionRefusal } from "./brain-adoption.ts";
+import { brainFault } from "./brain-fault.ts";
 import { createFirstStartReport, type FirstStartReport, startFailureOf } from "./brain-first-start.ts";
 import { type BrainHealth, probeBrainHealth } from "./brain-health.ts";
 import { brainCoordsFromLock } from "./brain-lock-watch.ts";
@@ -368,7 +369,9 @@ export class BrainSupervisor {
     if (this.stopped) return;
     // After a clean exit the next start decides how the first one ended.
     if (code !== 0) this.firstStart.failed("exit_nonzero");
-    const what = this.lateReadyWatch ? "the brain exited before it became ready" : "the brain exited";
+    const fault = code === 0 ? undefined : brainFault(this.options.dataDir, child.pid);
+    const event = this.lateReadyWatch ? "the brain exited before it became ready" : "the brain exited";
+    const what = fault ? `${event}: ${fault}` : event;
     this.clearLateReadyWatch();
     this.log(`${what} — the supervisor is restarting it`);
     const detail = `${what} — ZOVA is restarting it; check the brain log if this repeats`;
