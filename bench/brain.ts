@@ -26,10 +26,11 @@ const hundredth: Size = { chats: 20, jobs: 1000, chunksPerTask: 30 };
 const nothing: Size = { chats: 0, jobs: 0, chunksPerTask: 0 };
 
 export async function measure(): Promise<Measure[]> {
+  // First: the disk is busy for a while after the large database.
+  const stream = await followStream();
   const empty = await run(nothing);
   const small = await run(hundredth);
   const large = await run(full);
-  const stream = await followStream();
   return [
     {
       name: "All reads of a snapshot with 100,000 jobs, 2,000 chats and 3 million chunks",
