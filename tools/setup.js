@@ -31,10 +31,11 @@ async function install() {
     .update(readFileSync(join(root, "package-lock.json")))
     .digest("hex");
   if (readOr(installMark) === wanted) return;
-  console.log("Installing what ZOVA is built from. The first time takes a few minutes.");
+  const isFirst = !existsSync(modules);
+  console.log(`Installing what ZOVA is built from.${isFirst ? " The first time takes a few minutes." : ""}`);
   // Some libraries ask for a newer Node than they need: only errors are worth a newcomer's attention.
   const quiet = ["--loglevel=error", "--no-audit", "--no-fund", "--no-update-notifier"];
-  await run("npm", [existsSync(modules) ? "install" : "ci", ...quiet], {
+  await run("npm", [isFirst ? "ci" : "install", ...quiet], {
     env: { ...process.env, ...nodeHeaders() },
     failed: "The install failed. If a compiler is missing, type: sudo apt-get install -y build-essential python3",
   });

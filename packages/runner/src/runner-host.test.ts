@@ -160,8 +160,9 @@ describe("a runner", { concurrent: true, timeout: 60_000 }, () => {
     store.write(() => {
       endJob(store, turn.jobId, { status: "done", exitCode: 0, result: "", failureClass: null });
     });
-    await vi.waitUntil(async () => (await told()).length === 2, 10_000);
-    expect(await told()).toEqual([
+    await vi.waitUntil(async () => (await told()).length >= 2, 10_000);
+    // The turn that begins then may tell of its own end.
+    expect((await told()).slice(0, 2)).toEqual([
       "[task.completed] Fake Vendor (dev/test): count the files",
       "[continuation] An agent ended (done). The orchestrator goes on.",
     ]);
