@@ -84,7 +84,7 @@ export function vendorOnboardingStep(row: VendorReadiness): OnboardingVendorStep
   if (row.authState === "unknown") {
     const why = /\btimed out\b/i.test(row.detail) ? " in time" : ": its readiness could not be determined";
     const installed = row.installed ? " (it is installed)" : "";
-    const guidance = `ZOVA could not check ${label}${why}${installed} — run zova agents --refresh`;
+    const guidance = `ZOVA could not check ${label}${why}${installed}. Re-check in a moment.`;
     return { ...common, step: "unknown", guidance };
   }
   if (!row.installed) {

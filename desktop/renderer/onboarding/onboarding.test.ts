@@ -36,7 +36,7 @@ describe("an agent's step", () => {
     [
       { authState: "unknown", detail: "The probe timed out." },
       "unknown",
-      "ZOVA could not check Codex in time (it is installed) — run zova agents --refresh",
+      "ZOVA could not check Codex in time (it is installed). Re-check in a moment.",
     ],
     [
       { ...signedOut, installed: false },
