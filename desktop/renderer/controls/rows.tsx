@@ -7,9 +7,9 @@ export interface Row {
 }
 
 /** Facts with their names, one a line. */
-export function Rows({ rows, testId }: { rows: readonly Row[]; testId?: string }) {
+export function Rows({ rows }: { rows: readonly Row[] }) {
   return (
-    <dl className="ui-rows" data-testid={testId}>
+    <dl className="ui-rows">
       {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: labels may repeat; rows hold no state.
         <div key={`${row.label}:${index}`} className="ui-rows__row" data-tone={row.tone}>
