@@ -32,10 +32,14 @@ const COMPONENTS = {
   ),
 } satisfies Components;
 
+/** No agent says that much: it is what some program printed. */
+const MOST_LENGTH = 500_000;
+
 export function ChatMarkdown({ text }: { text: string }) {
+  const blocks = text.length > MOST_LENGTH ? [text] : markdownBlocks(text);
   return (
     <div className="chat-markdown" data-selectable="">
-      {markdownBlocks(text).map((block, position) => (
+      {blocks.map((block, position) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end.
         <Block key={position} text={block} />
       ))}

@@ -2,6 +2,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { ChatMarkdown } from "./chat-markdown.tsx";
 import { isDrawable } from "./is-drawable.ts";
+import { markdownBlocks } from "./markdown-blocks.ts";
 
 test.each<[string, string]>([
   ["quotes within quotes", `${">".repeat(4000)}a`],
@@ -21,3 +22,10 @@ test.each<[string, string]>([
   ["a table", `|a|b|c|\n|-|-|-|\n${"|one|two|three|\n".repeat(500)}`],
   ["code", `Look:\n\`\`\`js\n${"const some_name = a || b; // ---\n".repeat(800)}\`\`\`\nDone.`],
 ])("%s is drawn", (_, text) => expect(isDrawable(text)).toBe(true));
+
+test("short paragraphs go together, and nothing of them is lost", () => {
+  const text = "yes\n\n".repeat(5000);
+  const blocks = markdownBlocks(text);
+  expect(blocks.length).toBeLessThan(60);
+  expect(blocks.join("\n")).toBe(text);
+});
