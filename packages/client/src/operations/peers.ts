@@ -12,6 +12,7 @@ import {
   PeerChannel,
   PeerChannelCreate,
   PeerChannelListing,
+  PeerId,
   PeerInboxPage,
   PeerMessage,
   PeerMessageSend,
@@ -32,7 +33,7 @@ export const peerOperations = {
     access: "either",
     args: [],
     pick: "snapshot",
-    input: z.strictObject({ chatId: z.string(), missionId: z.string() }),
+    input: z.strictObject({ chatId: z.string(), missionId: PeerId }),
     answer: z.strictObject({ snapshot: CoordinationSnapshot }),
   }),
   /** Newest first. */
@@ -44,7 +45,7 @@ export const peerOperations = {
     pick: "messages",
     input: z.strictObject({
       chatId: z.string(),
-      missionId: z.string(),
+      missionId: PeerId,
       limit: z.int().min(1).max(25).default(25),
     }),
     answer: z.strictObject({ messages: z.array(PeerMessage) }),
