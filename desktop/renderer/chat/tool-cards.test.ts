@@ -92,6 +92,8 @@ describe("cards", () => {
   it("say at a glance what a call was for", () => {
     const args = '{ "brief": "GOAL: Build the index\\nOf all notes.", "role": "implementer" }';
     expect(cards(line("mcp__zova__dispatch started", { detail: { args } }))[0]?.summary).toBe("Build the index");
+    const waits = line("mcp__zova__dispatch_status started", { detail: { args: '{ "waitSeconds": 25 }' } });
+    expect(cards(waits)[0]?.summary).toBeUndefined();
   });
 
   it("bound what they show", () => {

@@ -256,11 +256,12 @@ function capture(card: Draft, captured: ToolCallDetail | undefined): Draft {
   return card;
 }
 
-/** Of a call's JSON, its first text: that a worker was sent says less than what for. */
-function summaryOf(args: string): string {
+/** Of a call's JSON, its first text: that a worker was sent says less than what for. Numbers alone say nothing. */
+function summaryOf(args: string): string | undefined {
+  if (!args.startsWith("{")) return clamp(args.replace(/\s+/g, " "), SUMMARY_LENGTH);
   const [, text] = /^\{\s*"\w+":\s*("(?:[^"\\]|\\.)*")/.exec(args) ?? [];
   const first = text && parseJson(text);
-  return clamp((typeof first === "string" ? goalOf(first) : args).replace(/\s+/g, " "), SUMMARY_LENGTH);
+  return typeof first === "string" ? clamp(goalOf(first), SUMMARY_LENGTH) : undefined;
 }
 
 const SAME = ["title", "tool", "status", "summary", "reason", "governance", "icon", "args", "output"] as const;
