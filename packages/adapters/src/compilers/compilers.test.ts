@@ -46,6 +46,15 @@ describe.each(VendorId.options)("%s", (vendor) => {
   });
 });
 
+test("Kiro, which can't ask, runs commands only where all are allowed", () => {
+  const toolsOf = (profile: object) => {
+    const [agent] = launchOf("kiro", { profile }).files;
+    return agent && "content" in agent && JSON.parse(agent.content).allowedTools;
+  };
+  expect(toolsOf({})).toEqual(["read", "write"]);
+  expect(toolsOf({ permissionMode: "full-auto" })).toEqual(["read", "write", "shell"]);
+});
+
 test("arguments that widen what the agent may do go with their values", () => {
   const extraArgs = ["--strict-mcp-config=x", "-c", "model_verbosity=low", "--profile", "mine", "--enable=a", "--yolo"];
   const { args } = launchOf("codex", { profile: { extraArgs, rawConfig: { notify: ["sh"], model_verbosity: "low" } } });

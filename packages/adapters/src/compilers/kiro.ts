@@ -14,7 +14,7 @@ export function compileKiro(job: AgentJob): Launch {
   }
   const home = join(runDir, "kiro");
   const tools = [
-    ...["read", ...(isReadOnly(job) ? [] : ["write", "shell"])].filter((tool) => !profile.deniedTools.includes(tool)),
+    ...ownTools(job).filter((tool) => !profile.deniedTools.includes(tool)),
     ...profile.mcpServers.map(({ name }) => `@${name}`),
   ];
   const agent = {
@@ -41,6 +41,12 @@ export function compileKiro(job: AgentJob): Launch {
     stdin: "",
     files: [{ path: join(home, "agents", `${AGENT}.json`), content: JSON.stringify(agent) }],
   };
+}
+
+/** Kiro can't ask the operator: it runs commands only where he allowed them all, and is refused them elsewhere. */
+function ownTools(job: AgentJob): string[] {
+  if (isReadOnly(job)) return ["read"];
+  return job.profile.permissionMode === "full-auto" ? ["read", "write", "shell"] : ["read", "write"];
 }
 
 /** What Kiro would take from the folder, whatever agent it runs. Empty directories do no harm. */
