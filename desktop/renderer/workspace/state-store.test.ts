@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { DesktopState } from "../../shared/desktop-state.ts";
-import { job, onlineState } from "../testing/desktop-fixtures.ts";
+import { agent, job, onlineState } from "../testing/desktop-fixtures.ts";
+import { openPane } from "./panes.ts";
 import { createStateStore, type StateStore, type StateStoreSnapshot } from "./state-store.ts";
 import { capVisibleSubagentTabs, type SubagentTab, workspaceTabTargetForJob } from "./subagent-tabs.ts";
 
@@ -25,11 +26,32 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const read = (jobs: DesktopState["dispatchJobs"]) => {
-  state = onlineState({ dispatchJobs: jobs });
+const working = (jobId: string) => agent("a1", { status: "working", currentJobId: jobId });
+const read = (jobs: DesktopState["dispatchJobs"], agents = [agent("a1")]) => {
+  state = onlineState({ dispatchJobs: jobs, fleet: { counts: {}, agents } });
   return store.tick();
 };
 const openTabs = () => shown.tabs.map((tab) => tab.jobId);
+
+describe("agent panes", () => {
+  it("open when an agent takes up a job, and stay until the job has gone", async () => {
+    await read([job("j1")], [working("j1")]);
+    expect(shown.panes).toEqual([]); // Nothing opens at the first look.
+
+    await read([job("j2"), job("j1")], [working("j2")]);
+    await read([job("j3"), job("j2")], [working("j3")]);
+    expect(shown.panes).toEqual(["j2", "j3"]);
+
+    store.closePane("j3");
+    await read([job("j3")], [working("j3")]);
+    expect(shown.panes).toEqual([]);
+  });
+
+  it("keep the newest within the cap", () => {
+    expect(openPane(["a", "b", "c", "d"], "e")).toEqual(["b", "c", "d", "e"]);
+    expect(openPane(["a", "b", "c"], "a")).toEqual(["b", "c", "a"]);
+  });
+});
 
 describe("job tabs", () => {
   it("close five seconds after their job is done, and don't come back", async () => {
@@ -87,12 +109,15 @@ describe("job tabs", () => {
 });
 
 describe("a poll", () => {
-  it("that fails keeps the last state", async () => {
+  it("that fails keeps the last state and says why", async () => {
     await read([job("j1")]);
     fetchState = async () => Promise.reject(new Error("no answer"));
     await store.tick();
-    expect(shown.state).toBe(state);
+    expect(shown).toMatchObject({ error: "no answer", state });
     expect(openTabs()).toEqual(["j1"]);
+    fetchState = async () => Promise.reject("odd");
+    await store.tick();
+    expect(shown.error).toBe("poll failed");
   });
 
   it("is the only one at its time, and minds what was closed meanwhile", async () => {

@@ -1,4 +1,6 @@
 import type { DesktopState } from "../../shared/desktop-state.ts";
+import { reasonOf } from "../reason-of.ts";
+import { openPane, type PaneAgentSummary, reducePanes } from "./panes.ts";
 import {
   closeSubagentTab,
   openSubagentTab,
@@ -10,12 +12,19 @@ import {
 export interface StateStoreSnapshot {
   /** The last state that was read; null until the first. */
   state: DesktopState | null;
+  /** Jobs whose agents show as panes, the newest last. */
+  panes: readonly string[];
   tabs: readonly SubagentTab[];
+  /** Why the last poll failed. */
+  error: string | null;
 }
 
 export interface StateStoreOptions {
   fetchState(): Promise<DesktopState>;
   onChange(snapshot: StateStoreSnapshot): void;
+  paneCap?: number;
+  tabCap?: number;
+  tabGraceMs?: number;
 }
 
 export interface StateStore {
@@ -23,13 +32,17 @@ export interface StateStore {
   tick(): Promise<void>;
   start(periodMs: number): void;
   stop(): void;
+  openPane(jobId: string): void;
+  closePane(jobId: string): void;
   openTab(job: SubagentJobSummary): void;
   closeTab(jobId: string): void;
 }
 
-/** Polls the desktop's state and derives from it which job tabs are open. */
-export function createStateStore({ fetchState, onChange }: StateStoreOptions): StateStore {
-  let snapshot: StateStoreSnapshot = { state: null, tabs: [] };
+/** Polls the desktop's state and derives from it which agent panes and job tabs are open. */
+export function createStateStore(options: StateStoreOptions): StateStore {
+  const { fetchState, onChange, paneCap = Infinity, tabCap = Infinity, tabGraceMs } = options;
+  let snapshot: StateStoreSnapshot = { state: null, panes: [], tabs: [], error: null };
+  let previousAgents: readonly PaneAgentSummary[] | null = null;
   let reading = false;
   let timer: ReturnType<typeof setInterval> | undefined;
   // Tabs that the operator closed, that closed by themselves, or whose work was done before the window looked.
@@ -41,25 +54,34 @@ export function createStateStore({ fetchState, onChange }: StateStoreOptions): S
   };
 
   const follow = (state: DesktopState): StateStoreSnapshot => {
+    const agents = state.fleet?.agents ?? [];
     const jobs = state.dispatchJobs;
     if (!snapshot.state?.online) for (const job of jobs) if (job.status === "done") dismissed.add(job.id);
-    const { tabs, autoDismissed } = reduceSubagentTabs({ open: snapshot.tabs, jobs, now: Date.now(), dismissed });
+    const panes = reducePanes({
+      open: snapshot.panes,
+      previous: previousAgents,
+      next: agents,
+      aliveJobIds: new Set(jobs.map((job) => job.id)),
+      cap: paneCap,
+    });
+    const change = { open: snapshot.tabs, jobs, now: Date.now(), dismissed, cap: tabCap, graceMs: tabGraceMs };
+    const { tabs, autoDismissed } = reduceSubagentTabs(change);
+    previousAgents = agents;
     for (const jobId of autoDismissed) dismissed.add(jobId);
-    return { state, tabs };
+    return { state, panes, tabs, error: null };
   };
 
   async function tick(): Promise<void> {
     if (reading) return;
     reading = true;
-    let state: DesktopState;
+    let change: Partial<StateStoreSnapshot>;
     try {
-      state = await fetchState();
-    } catch {
-      return; // The next poll tries again.
-    } finally {
-      reading = false;
+      change = follow(await fetchState());
+    } catch (error) {
+      change = { error: reasonOf(error, "poll failed") };
     }
-    emit(follow(state));
+    reading = false;
+    emit(change);
   }
 
   return {
@@ -73,9 +95,11 @@ export function createStateStore({ fetchState, onChange }: StateStoreOptions): S
       clearInterval(timer);
       timer = undefined;
     },
+    openPane: (jobId) => emit({ panes: openPane(snapshot.panes, jobId, paneCap) }),
+    closePane: (jobId) => emit({ panes: snapshot.panes.filter((id) => id !== jobId) }),
     openTab(job) {
       dismissed.delete(job.id);
-      emit({ tabs: openSubagentTab(snapshot.tabs, job) });
+      emit({ tabs: openSubagentTab(snapshot.tabs, job, tabCap) });
     },
     closeTab(jobId) {
       dismissed.add(jobId);

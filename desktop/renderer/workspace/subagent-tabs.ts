@@ -23,7 +23,9 @@ export interface TabChange {
   open: readonly SubagentTab[];
   jobs: readonly SubagentJobSummary[];
   now: number;
-  dismissed: ReadonlySet<string>;
+  dismissed?: ReadonlySet<string>;
+  cap?: number;
+  graceMs?: number;
 }
 
 /** Coordinators talk in the mission's chat, so they have no tab of their own. */
@@ -36,18 +38,18 @@ export function workspaceTabTargetForJob(tabId: string, job?: Pick<SubagentJobSu
 }
 
 /** Pinned, failed and stopped tabs always show; the newest others fill what room is left. */
-export function capVisibleSubagentTabs(tabs: readonly SubagentTab[]): readonly SubagentTab[] {
-  if (tabs.length <= SUBAGENT_TAB_CAP) return tabs;
+export function capVisibleSubagentTabs(tabs: readonly SubagentTab[], cap = SUBAGENT_TAB_CAP): readonly SubagentTab[] {
+  if (tabs.length <= cap) return tabs;
   const keeps = (tab: SubagentTab) => tab.pinned || tab.status === "failed" || tab.status === "interrupted";
   const others = tabs.filter((tab) => !keeps(tab));
-  const room = Math.max(0, SUBAGENT_TAB_CAP - (tabs.length - others.length));
+  const room = Math.max(0, cap - (tabs.length - others.length));
   const shown = new Set(others.slice(others.length - room));
   return tabs.filter((tab) => keeps(tab) || shown.has(tab));
 }
 
 /** Follows the jobs: new ones get a tab, and a done one's tab closes after the grace. */
 export function reduceSubagentTabs(change: TabChange): { tabs: SubagentTab[]; autoDismissed: string[] } {
-  const { open, now, dismissed } = change;
+  const { open, now, dismissed = new Set(), cap = SUBAGENT_TAB_CAP, graceMs = TAB_CLOSE_GRACE_MS } = change;
   const jobs = selectSubagentJobs(change.jobs);
   const jobById = new Map(jobs.map((job) => [job.id, job]));
   const autoDismissed: string[] = [];
@@ -57,7 +59,7 @@ export function reduceSubagentTabs(change: TabChange): { tabs: SubagentTab[]; au
     if (!job) return [];
     const closing = job.status === "done" && !tab.pinned;
     const pendingCloseAt = closing ? (tab.pendingCloseAt ?? now) : null;
-    if (pendingCloseAt !== null && now - pendingCloseAt >= TAB_CLOSE_GRACE_MS) {
+    if (pendingCloseAt !== null && now - pendingCloseAt >= graceMs) {
       autoDismissed.push(tab.jobId);
       return [];
     }
@@ -69,14 +71,18 @@ export function reduceSubagentTabs(change: TabChange): { tabs: SubagentTab[]; au
     .filter((job) => !hasTab.has(job.id) && !dismissed.has(job.id))
     .map((job) => tabOf(job, { pinned: false, pendingCloseAt: job.status === "done" ? now : null }));
 
-  return { tabs: [...kept, ...added], autoDismissed };
+  return { tabs: [...kept, ...added].slice(-cap), autoDismissed };
 }
 
-export function openSubagentTab(tabs: readonly SubagentTab[], job: SubagentJobSummary): readonly SubagentTab[] {
+export function openSubagentTab(
+  tabs: readonly SubagentTab[],
+  job: SubagentJobSummary,
+  cap = SUBAGENT_TAB_CAP,
+): readonly SubagentTab[] {
   if (isCoordinatorCapabilityMode(job.capabilityMode)) return tabs;
   const agentId = job.agentId ?? tabs.find((tab) => tab.jobId === job.id)?.agentId ?? null;
   const tab = tabOf({ ...job, agentId }, { pinned: true, pendingCloseAt: null });
-  return [...closeSubagentTab(tabs, job.id), tab];
+  return [...closeSubagentTab(tabs, job.id), tab].slice(-cap);
 }
 
 export function closeSubagentTab(tabs: readonly SubagentTab[], jobId: string): readonly SubagentTab[] {
