@@ -129,6 +129,7 @@ describe.runIf(findChromium() && areBuilt && agentTool("claude"))("a chat, as it
     expect(await page.text(".approval-evidence")).toBe("git init notes");
     await page.press("a");
     await shows("The crew is done.");
+    await page.waitFor("#workspace-panel-chat textarea:focus");
     await page.click(".chat-subagent", "leave a note");
     await shows("The note lies there.");
   }, 90_000);

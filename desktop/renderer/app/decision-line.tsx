@@ -1,4 +1,5 @@
 import { vendorLabel } from "@zova/contracts/vendors/vendor-sets";
+import { focusComposer } from "../chat/composer.tsx";
 import { Button } from "../controls/button.tsx";
 import { approvalTitle, requesterLabel } from "../decisions/approval-facts.ts";
 import type { WaitingDecisions } from "../decisions/waiting-decisions.ts";
@@ -19,7 +20,7 @@ export function DecisionLine({ approvals, questions }: WaitingDecisions) {
         <span>
           {requesterLabel(approval)} waits for your decision: {isPlainGate ? approval.reason : approvalTitle(approval)}
         </span>
-        <Button size="sm" onClick={() => reviewApproval(app, approval.id)}>
+        <Button ref={handKeyboardOn} size="sm" onClick={() => reviewApproval(app, approval.id)}>
           Review
         </Button>
       </p>
@@ -31,9 +32,16 @@ export function DecisionLine({ approvals, questions }: WaitingDecisions) {
       <span>
         {vendorLabel(question.askedByVendor)} asks: {question.subject}
       </span>
-      <Button size="sm" onClick={() => navigate(app, "control")}>
+      <Button ref={handKeyboardOn} size="sm" onClick={() => navigate(app, "control")}>
         Answer
       </Button>
     </p>
   );
+}
+
+/** Who took the last decision goes on typing in the conversation. */
+function handKeyboardOn(button: HTMLButtonElement) {
+  return () => {
+    if (document.activeElement === button) focusComposer();
+  };
 }
