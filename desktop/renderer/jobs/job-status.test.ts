@@ -5,10 +5,13 @@ describe("sessionStatus", () => {
   it.each([
     [{ openQuestions: 1, failedJobs: 3 }, "awaiting-approval", "1 question"],
     [{ blockedApprovals: 2, openQuestions: 1 }, "awaiting-approval", "2 gates · 1 question"],
+    [{ parked: { reason: "Out of quota" } }, "awaiting-approval", "Out of quota"],
     [{ failedJobs: 2, runningJobs: 1 }, "failed", "2 failed"],
     [{ runningJobs: 1, doneUnseen: 1 }, "working", null],
-    [{ doneUnseen: 1 }, "done-unseen", null],
+    [{ doneUnseen: 1, known: false }, "done-unseen", null],
+    [{ known: false }, "unknown", null],
     [{ stoppedJobs: 1 }, "idle", "1 job stopped"],
+    [{ waitingInput: true }, "idle", "Waiting for input"],
     [{}, "idle", null],
   ])("%o is %s", (facts, state, detail) => {
     expect(sessionStatus(facts)).toMatchObject({ state, detail });

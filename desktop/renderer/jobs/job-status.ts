@@ -21,6 +21,7 @@ export interface JobStatusPaint {
 
 /** Counts of what belongs to a row; a missing one is 0. */
 export interface JobStatusFacts {
+  parked?: { reason: string };
   blockedApprovals?: number;
   openQuestions?: number;
   failedJobs?: number;
@@ -28,6 +29,9 @@ export interface JobStatusFacts {
   runningJobs?: number;
   doneUnseen?: number;
   stoppedJobs?: number;
+  waitingInput?: boolean;
+  /** False when the state couldn't be read. */
+  known?: boolean;
 }
 
 export interface SessionStatus extends JobStatusPaint {
@@ -49,23 +53,25 @@ export function paintJobStatus(status: JobStatus): JobStatusPaint {
 }
 
 export function deriveJobStatus(facts: JobStatusFacts): JobStatus {
-  if (facts.blockedApprovals || facts.openQuestions) return "awaiting-approval";
+  if (facts.parked || facts.blockedApprovals || facts.openQuestions) return "awaiting-approval";
   if (facts.failedJobs) return "failed";
   if (facts.runningJobs) return "working";
   if (facts.doneUnseen) return "done-unseen";
-  return "idle";
+  return facts.known === false ? "unknown" : "idle";
 }
 
 /** The one short reason beside a status. */
 export function describeJobStatusFacts(facts: JobStatusFacts): string | null {
-  const { blockedApprovals = 0, openQuestions = 0, failedJobs = 0, stoppedJobs = 0 } = facts;
+  const { parked, blockedApprovals = 0, openQuestions = 0, failedJobs = 0, stoppedJobs = 0 } = facts;
+  if (parked) return parked.reason;
   const waiting = [
     blockedApprovals > 0 && countOf(blockedApprovals, "gate"),
     openQuestions > 0 && countOf(openQuestions, "question"),
   ].filter(Boolean);
   if (waiting.length > 0) return waiting.join(" · ");
   if (failedJobs > 0) return `${failedJobs} failed`;
-  return stoppedJobs > 0 ? `${countOf(stoppedJobs, "job")} stopped` : null;
+  if (stoppedJobs > 0) return `${countOf(stoppedJobs, "job")} stopped`;
+  return facts.waitingInput ? "Waiting for input" : null;
 }
 
 export function sessionStatus(facts: JobStatusFacts): SessionStatus {
