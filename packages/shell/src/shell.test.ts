@@ -63,6 +63,18 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
     expect(await two.evaluate(() => bridge.request("who", []))).toBe(two.window.id);
   });
 
+  test("a page that comes to listen later gets what was pushed before", async () => {
+    const page = await tested.open();
+    for (const n of [1, 2]) page.window.push("news", n);
+    const heard = await page.evaluate(async () => {
+      const values: unknown[] = [];
+      bridge.subscribe("news", (value) => values.push(value));
+      await Promise.resolve();
+      return values;
+    });
+    expect(heard).toEqual([1, 2]);
+  });
+
   test("an error reaches the page with its message alone, and stops nothing", async () => {
     const page = await tested.open();
     const errorOf = (channel: string, value?: unknown) =>

@@ -10,6 +10,9 @@ export function openTransport(
 ): { transport: PageTransport; receiver: Omit<PageReceiver, "askPerson"> } {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<Listener>>();
+  /** What was pushed before the page had come so far as to listen at all. */
+  const unheard = new Map<string, unknown[]>();
+  const UNHEARD_MAX = 100;
   const ports = new Map<number, { receive(frame: unknown): void }>();
   let lastRequest = 0;
 
@@ -57,6 +60,8 @@ export function openTransport(
         const own: Listener = (value, port) => listener(value, port);
         const group = listeners.get(channel) ?? new Set();
         listeners.set(channel, group.add(own));
+        for (const value of unheard.get(channel) ?? []) queueMicrotask(() => callSafely(() => own(value)));
+        unheard.delete(channel);
         return () => void group.delete(own);
       },
       expose: (name, value) =>
@@ -72,6 +77,10 @@ export function openTransport(
         waiting.delete(id);
       },
       push: (channel, value, portId) => {
+        if (!listeners.has(channel) && portId === undefined) {
+          unheard.set(channel, [...(unheard.get(channel) ?? []), value].slice(-UNHEARD_MAX));
+          return;
+        }
         const group = [...(listeners.get(channel) ?? [])];
         const port = portId === undefined ? undefined : openPort(portId);
         if (port && group.length === 0) port.close();
