@@ -249,8 +249,8 @@ describe.skipIf(!findChromium())("shell with an unseen Chromium", () => {
       width: 700,
       height: 500,
     });
-    await next(window, "loaded");
     const page = tested.drive(window);
+    await page.waitFor('document.title === "/"');
     await page.evaluate("location.href = '/other'; new Promise((resolve) => setTimeout(resolve, 150))");
     expect(await page.evaluate(`[document.title, "bridge" in window, "${BINDING}" in window]`)).toEqual([
       "/",
