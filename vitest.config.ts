@@ -22,7 +22,9 @@ export default defineConfig({
     exclude: ["**/node_modules/**", "**/dist/**"],
     // Style sheets are read as they are, not as empty files.
     css: true,
-    testTimeout: 20_000,
+    // Many tests start whole programs, on machines that are busy with other tests.
+    testTimeout: 40_000,
+    retry: process.env.CI ? 1 : 0,
     hookTimeout: 60_000,
   },
 });

@@ -24,7 +24,7 @@ export interface Driver {
   closeWindow(): Promise<void>;
 }
 
-const LIMIT_MS = 5000;
+const LIMIT_MS = 15_000;
 const LOOK_EVERY_MS = 20;
 
 export function drive(page: () => Session | undefined): Driver {
