@@ -1,13 +1,10 @@
-import { spawn } from "node:child_process";
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Readable, Writable } from "node:stream";
-import { findChromium } from "@zova/shell";
-import { speakOverPipe } from "@zova/shell/chromium-pipe";
 import { openTestShell, type TestShell } from "@zova/shell/testing";
 import type { OwnWindow } from "@zova/shell/window";
 import { type Measure, median, millisecondsOf } from "./measure.ts";
+import { openBareChromium } from "./start/bare-chromium.ts";
 
 const CALLS = 2000;
 const MEGABYTES = 50;
@@ -48,29 +45,13 @@ async function startToPage(pageDir: string): Promise<Measure> {
 }
 
 async function millisecondsOfBareChromium(): Promise<number> {
-  const profile = await mkdtemp(join(tmpdir(), "zova-bench-"));
-  const root = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
-  const start = performance.now();
-  const args = ["--headless", "--remote-debugging-pipe", "--no-first-run", `--user-data-dir=${profile}`, ...root];
-  const chromium = spawn(findChromium()!, [...args, `data:text/html,${PAGE}`], {
-    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-  });
-  const ended = new Promise((resolve) => chromium.once("exit", resolve));
-  const { browser, session } = speakOverPipe(chromium.stdio[3] as Writable, chromium.stdio[4] as Readable);
-  const page = new Promise<string>((resolve) => {
-    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      if (targetInfo.type === "page") resolve(sessionId);
-    });
-  });
-  browser.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
-  await session(await page).send("Runtime.evaluate", {
+  const { page, startedAt, close } = await openBareChromium();
+  await page.send("Runtime.evaluate", {
     expression: "document.readyState === 'complete' || new Promise((resolve) => addEventListener('load', resolve))",
     awaitPromise: true,
   });
-  const time = performance.now() - start;
-  browser.tell("Browser.close");
-  await ended;
-  await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+  const time = Date.now() - startedAt;
+  await close();
   return time;
 }
 

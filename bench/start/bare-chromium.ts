@@ -14,7 +14,7 @@ export const FIRST_PAINT = `(() => {
 })()`;
 
 /** What everything is measured against: the machine's Chromium with one static page and nothing of ours. */
-export async function startBareChromium(file = findChromium()!) {
+export async function openBareChromium(file = findChromium()!) {
   const profile = await mkdtemp(join(tmpdir(), "zova-bench-"));
   const root = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
   const args = ["--headless", "--remote-debugging-pipe", "--no-first-run", `--user-data-dir=${profile}`, ...root];
@@ -30,21 +30,27 @@ export async function startBareChromium(file = findChromium()!) {
     });
   });
   browser.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
-  const { send } = session(await page);
-  let paintedAt: number | undefined;
-  while (!paintedAt) {
-    // The first, empty page may go away under the question.
-    const answer = await send("Runtime.evaluate", { expression: FIRST_PAINT }).catch(() => undefined);
-    paintedAt = answer?.result.value;
-    await sleep(5);
-  }
   return {
     profile,
-    millisecondsToPaint: paintedAt - startedAt,
+    startedAt,
+    page: session(await page),
     async close() {
       browser.tell("Browser.close");
       await ended;
       await rm(profile, { recursive: true, force: true, maxRetries: 5 });
     },
   };
+}
+
+/** The same, once its page was painted. */
+export async function startBareChromium(file?: string) {
+  const { page, startedAt, ...chromium } = await openBareChromium(file);
+  let paintedAt: number | undefined;
+  while (!paintedAt) {
+    // The first, empty page may go away under the question.
+    const answer = await page.send("Runtime.evaluate", { expression: FIRST_PAINT }).catch(() => undefined);
+    paintedAt = answer?.result.value;
+    await sleep(5);
+  }
+  return { ...chromium, millisecondsToPaint: paintedAt - startedAt };
 }
