@@ -1,3 +1,5 @@
+import type { MessageBox } from "../shell.ts";
+
 /** What a page tells the main process: JSON texts through a binding that only the script before the page holds. */
 export type FromPage =
   | ["request", id: number, channel: string, args: Packed]
@@ -21,13 +23,7 @@ export interface PageReceiver {
   askPerson(box: PageMessageBox): Promise<PersonAnswer>;
 }
 
-export interface PageMessageBox {
-  title: string;
-  message: string;
-  detail?: string;
-  buttons: readonly string[];
-  defaultId: number;
-  cancelId: number;
+export interface PageMessageBox extends MessageBox {
   /** Asks for a line of text too; this one stands there at first. */
   entry?: string;
 }
